@@ -165,6 +165,21 @@ bool FltIsEqualParaAttr(const tagTAVPARA* a, const tagTAVPARA* b) {
          (!(a->mask & TAVPARA_TABS) || std::ranges::equal(GetTabs(a), GetTabs(b), same));
 }
 
+void FltRemoveInheritedParaAttr(tagTAVPARA* format, const tagTAVPARA& style) {
+  tagTAVPARA own = *format, inherited;
+  FltSetDefaultParaAttr(&inherited);
+  FltMergeParaAttr(&inherited, &style);
+  uint32_t same = 0;
+  for (uint32_t bits = format->mask; bits; bits &= bits - 1) {
+    own.mask = inherited.mask = bits & -bits;
+    if (FltIsEqualParaAttr(&own, &inherited)) same |= own.mask;
+  }
+  // In an infobase, a hanging indent can't be larger than the left indent that the same format specifies.
+  // Therefore, both indents stay together.
+  if (format->firstIndent < 0 && !(same & TAVPARA_FIRSTINDENT)) same &= ~TAVPARA_LEFTINDENT;
+  format->mask &= ~same;
+}
+
 bool FltIsEqualTableFormat(const tagTAVTABLE* a, const tagTAVTABLE* b) {
   return AreMembersEqual(kTableMembers, a, b) &&
          (!(a->mask & TAVTABLE_COLUMNS) || std::ranges::equal(GetColumns(a), GetColumns(b)));

@@ -26,6 +26,10 @@ void FltMergeParaAttr(tagTAVPARA* target, const tagTAVPARA* source);
 // These functions return whether two formats have the same mask and the same values for all properties in it.
 bool FltIsEqualCharAttr(const tagTAVCHARA* a, const tagTAVCHARA* b);
 bool FltIsEqualParaAttr(const tagTAVPARA* a, const tagTAVPARA* b);
+// Clears the bits of all properties that have the same value in the paragraph's style. Otherwise, later
+// changes to the style would have no effect on the paragraph. Properties that the style doesn't set have
+// their default values.
+void FltRemoveInheritedParaAttr(tagTAVPARA* format, const tagTAVPARA& style);
 // Returns whether two table formats have the same mask and the same values. The values for the borders
 // between rows and columns are ignored.
 bool FltIsEqualTableFormat(const tagTAVTABLE* a, const tagTAVTABLE* b);
@@ -179,6 +183,7 @@ struct CFltPara : tagTAVPARA {
   void setKeepTogether(uint8_t on) { Set(TAVPARA_FLAG1, flag1, on); }
   void setKeepWithNext(uint8_t on) { Set(TAVPARA_FLAG2, flag2, on); }
   void Merge(const tagTAVPARA& other) { FltMergeParaAttr(this, &other); }
+  void RemoveInherited(const tagTAVPARA& style) { FltRemoveInheritedParaAttr(this, style); }
   bool operator==(const CFltPara& other) const { return FltIsEqualParaAttr(this, &other); }
 
  private:

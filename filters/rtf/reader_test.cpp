@@ -209,14 +209,13 @@ TEST_F(ReaderTest, OmitsSpaceBetweenParagraphsOfSameStyle) {
   HideDefinitions();
   const std::string text = R"(\s1\sb40\sa50 a\par\contextualspace b\par c\par\s0 d)";
   const std::string styles = R"({\stylesheet{Normal;}{\s1 List;}})", list = "PARA_STYLE('List') PARAFORMAT(";
-  Expect({{text, list + "{spaceBefore=40 spaceAfter=50}) 'a' RECORD_NEW " + list +
-                     "{spaceBefore=0 spaceAfter=0}) 'b' RECORD_NEW " + list +
-                     "{spaceBefore=0 spaceAfter=50}) 'c' RECORD_NEW PARA_STYLE('Normal') "
+  Expect({{text, list + "{spaceBefore=40 spaceAfter=50}) 'a' RECORD_NEW PARA_STYLE('List') 'b' RECORD_NEW " +
+                     list +
+                     "{spaceAfter=50}) 'c' RECORD_NEW PARA_STYLE('Normal') "
                      "PARAFORMAT({spaceBefore=40 spaceAfter=50}) 'd'"},
           {R"(\trowd\cellx9\intbl\contextualspace\sa50 a\par b\cell\row)",
-           "BEGIN_TABLE(-, 0x1000) BEGIN_ROW BEGIN_CELL({}) PARA_STYLE('Normal') PARAFORMAT({spaceAfter=0}) "
-           "'a' END_PARA PARA_STYLE('Normal') PARAFORMAT({spaceBefore=0 "
-           "spaceAfter=50}) 'b' END_TABLE({columns=[9]})"}},
+           "BEGIN_TABLE(-, 0x1000) BEGIN_ROW BEGIN_CELL({}) PARA_STYLE('Normal') "
+           "'a' END_PARA PARA_STYLE('Normal') PARAFORMAT({spaceAfter=50}) 'b' END_TABLE({columns=[9]})"}},
          styles);
 }
 
@@ -250,8 +249,9 @@ TEST_F(ReaderTest, StylesAndLevels) {
   EXPECT_EQ(
       Codes(R"({\stylesheet{\s1\u1046?;}{\s2\u1047?;}{\s3\'df;}{\s4 \'df;}}\s1 a\par\s2 b\par\s4 c)"),
       "PARA_STYLE('? 342f') 'a' RECORD_NEW PARA_STYLE('? 3790') 'b' RECORD_NEW PARA_STYLE('4 \\xDF') 'c'");
-  EXPECT_EQ(Codes(R"({\stylesheet{\s1\li720 List;}}\s1\fi-360\li720 a)"),
-            "PARA_STYLE('List') PARAFORMAT({leftIndent=720 firstIndent=-360}) 'a'");
+  EXPECT_EQ(Codes(R"({\stylesheet{\s1\li720 List;}}\s1\fi-360\li720 a\par\ql\fi0\sb0 b)"),
+            "PARA_STYLE('List') PARAFORMAT({leftIndent=720 firstIndent=-360}) 'a' RECORD_NEW "
+            "PARA_STYLE('List') 'b'");
 
   answers_ = {{TF_PARA_STYLE, 5}, {TF_CHAR_STYLE, 101}};
   Expect({{R"(\s2\outlinelevel9{\cs5 a}\par\ql{\cs5\b0 b})",

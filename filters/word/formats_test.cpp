@@ -70,9 +70,10 @@ TEST_F(FormatsTest, ParagraphModifiersBecomeFormats) {
        MakeModifier(0x2403, 2) + MakeModifier(0x6412, 1 << 16 | 360) + MakeModifier(0xA413, 120) +
            MakeModifier(0x2406, 1),
        "alignment=2 lineSpacing=32769 spaceBefore=120 keepWithNext=1"},
-      {kWord97, MakeModifier(0x6412, -480 & 0xFFFF), "lineHeight=480 lineSpacing=1"},
-      {kWord97, MakeModifier(0x6412, 480) + MakeModifier(0x6412, 1 << 16 | 480),
-       "lineHeight=0 lineSpacing=2"},
+      {kWord97, MakeModifier(0x2403, 0) + MakeModifier(0x840F, 720) + MakeModifier(0xA413, 120),
+       "spaceBefore=120", kQuote},
+      {kWord97, MakeModifier(0x6412, -480 & 0xFFFF), "lineHeight=480"},
+      {kWord97, MakeModifier(0x6412, 480) + MakeModifier(0x6412, 1 << 16 | 480), "lineSpacing=2"},
       {kWord97, MakeModifier(0x8411, -360), "firstIndent=-360 tabs=[{position=720}]", kQuote},
       {kWord97, MakeModifier(0x4610, -900), "leftIndent=0", kQuote},
       {kWord97,
@@ -82,15 +83,14 @@ TEST_F(FormatsTest, ParagraphModifiersBecomeFormats) {
       {kWord97,
        MakeModifier(0x6424, PackBytes({4, 3, 6, 34})) + MakeModifier(0x6426, PackBytes({4, 3, 6, 34})) +
            MakeModifier(0x6425, -1),
-       "leftBorder={} topBorder={space=40 width=30 color=0xFF} bottomBorder={space=40 width=60 color=0xFF}"},
+       "topBorder={space=40 width=30 color=0xFF} bottomBorder={space=40 width=60 color=0xFF}"},
       {kWord97, MakeModifier(0xC650, PackLongs({0x123456}) + PackBytes({4, 1, 2, 0})),
        "bottomBorder={space=40 width=10 color=0x123456}"},
       {kWord97, MakeModifier(0x442D, 0) + MakeModifier(0x840F, -200),
        "leftIndent=-200 shade={pattern=1 color=0xFFFFFF}"},
       {kWord97, MakeModifier(0x6646, 0), "alignment=1"},
-      {kWord6, PackBytes({47, 0, 0, 17}) + PackWords({-200}),
-       "leftIndent=0 shade={pattern=1 color=0x1000000}"},
-      {kWord6, PackBytes({20}) + PackWords({-480, 0}), "lineHeight=480 lineSpacing=1"},
+      {kWord6, PackBytes({47, 0, 0, 17}) + PackWords({-200}), "shade={pattern=1 color=0x1000000}"},
+      {kWord6, PackBytes({20}) + PackWords({-480, 0}), "lineHeight=480"},
       {kWord6, PackBytes({20}) + PackWords({480, 1}), "lineSpacing=2"},
       {kWord6, PackBytes({47, 7 << 5, 0}), "shade={pattern=1 color=0xFFFF}"},
       {kWord6, PackBytes({40, 0x3A, 0}), "bottomBorder={width=180 color=0x1000000}"},
@@ -105,6 +105,8 @@ TEST_F(FormatsTest, ParagraphModifiersBecomeFormats) {
                 HasSubstr("PARAFORMAT({" + format + "}) 'x'"));
   }
   EXPECT_THAT(TakeLog(), IsEmpty());
+  EXPECT_THAT(Codes({.text = {{u"x\r", "", MakeModifier(0x2403, 0)}}}, "NoStyleDefinitions=1"),
+              HasSubstr("PARAFORMAT({alignment=0}) 'x'"));
   EXPECT_THAT(Codes({.text = {{u"x\r", "", tabs}}, .tabWidth = 400}),
               HasSubstr("kind=34} {position=1200} {position=1600}"));
 }
@@ -127,11 +129,10 @@ TEST_F(FormatsTest, ParagraphsWithTheSameBordersShareABox) {
     };
     EXPECT_EQ(
         Codes({.version = version, .text = {{u"a\rb\r", "", box}, {u"c\rd\r", "", box + moved + between}}}),
-        format("spaceBefore=40 spaceAfter=0", line, "{space=50}") + "'a' RECORD_NEW " +
-            format("spaceBefore=0 spaceAfter=50", "{space=40}", line) + "'b' RECORD_NEW " +
-            format("spaceBefore=40 spaceAfter=0 leftIndent=9", line, "{space=50 width=30 color=0x1000000}") +
-            "'c' RECORD_NEW " + format("spaceBefore=0 spaceAfter=50 leftIndent=9", "{space=40}", line) +
-            "'d'");
+        format("spaceBefore=40", line, "{space=50}") + "'a' RECORD_NEW " +
+            format("spaceAfter=50", "{space=40}", line) + "'b' RECORD_NEW " +
+            format("spaceBefore=40 leftIndent=9", line, "{space=50 width=30 color=0x1000000}") +
+            "'c' RECORD_NEW " + format("spaceAfter=50 leftIndent=9", "{space=40}", line) + "'d'");
   }
 }
 
@@ -139,10 +140,9 @@ TEST_F(FormatsTest, OmitsSpaceBetweenParagraphsOfTheSameStyle) {
   const std::string item = MakeModifier(0xA413, 90) + MakeModifier(0xA414, 60) + MakeModifier(0x246D, 1);
   ShowCodes({TF_PARAFORMAT});
   HideCodes({TF_PARA_STYLE});
-  EXPECT_EQ(
-      Of({{u"a\r", "", item}, {u"b\r", "", item}, {u"c\r", "", item}, {u"d\r", "", "", kQuote}}),
-      "PARAFORMAT({spaceBefore=90 spaceAfter=0}) 'a' RECORD_NEW PARAFORMAT({spaceBefore=0 spaceAfter=0}) "
-      "'b' RECORD_NEW PARAFORMAT({spaceBefore=0 spaceAfter=60}) 'c' RECORD_NEW PARAFORMAT({}) 'd'");
+  EXPECT_EQ(Of({{u"a\r", "", item}, {u"b\r", "", item}, {u"c\r", "", item}, {u"d\r", "", "", kQuote}}),
+            "PARAFORMAT({spaceBefore=90}) 'a' RECORD_NEW PARAFORMAT({}) "
+            "'b' RECORD_NEW PARAFORMAT({spaceAfter=60}) 'c' RECORD_NEW PARAFORMAT({}) 'd'");
 }
 
 TEST_F(FormatsTest, CharacterStylesContainOnlyTheirOwnFormats) {

@@ -119,8 +119,9 @@ void Sender::SendParagraphFormat(const Paragraph& paragraph) {
   wanted.joinBorders(state.sharesBoxAbove, state.sharesBoxBelow, state.borderBetween);
   const auto hasTab = [](const Item& item) { return item.text.find(kTabByte) != std::string::npos; };
   if (std::ranges::any_of(paragraph.items, hasTab)) flt::FltAddHangingTab(&wanted);
-  if (const flt::CFltPara format = GetFormatChanges(base, wanted); format.mask)
-    out_.Send(TF_PARAFORMAT, &format);
+  flt::CFltPara format = GetFormatChanges(base, wanted);
+  if (style && !style->isRejected) format.RemoveInherited(style->paragraph);
+  if (format.mask) out_.Send(TF_PARAFORMAT, &format);
 }
 
 void Sender::SendItem(const Item& item) {

@@ -183,6 +183,7 @@ void Story::OpenParagraph() {
   }
   isParagraphOpen_ = true;
   isRecordEmpty_ = isRunShown_ = false;
+  setFormats_ = 0;
   SendParagraphFormat();
 }
 
@@ -226,6 +227,13 @@ void Story::SendParagraphFormat() {
     format.removeSpacing(hasSpaceAbove && IsNeighborWithSameStyle(paragraphBegin_ - 1),
                          hasSpaceBelow && IsNeighborWithSameStyle(paragraph_.end));
   format.joinBorders(sharesBoxAbove, sharesBoxBelow, between);
+  // LibreOffice writes the alignment of every paragraph, even if the style has the same one. Formats that
+  // have already been sent for this paragraph must be sent again, because they can only be replaced.
+  const uint32_t replaced = format.mask & setFormats_;
+  if (!isStyleDirect_ && !import_.options.noStyleDefinitions)
+    format.RemoveInherited(ConvertPap(paragraph_.style->pap, document_.generation));
+  format.mask |= replaced;
+  setFormats_ |= format.mask;
   out_.Send(TF_PARAFORMAT, &format);
 }
 

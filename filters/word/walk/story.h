@@ -230,6 +230,7 @@ class Story {
   // Set if the paragraph or character style hasn't been applied, for example because the writer has rejected
   // it. The formats of the style are then sent as direct formatting.
   bool isStyleDirect_ = false, isCharacterStyleDirect_ = false;
+  uint32_t setFormats_ = 0;  // mask of the paragraph formats that have been sent for the open paragraph
   const Style* characterStyle_ = nullptr;
   bool isInsertionOpen_ = false, isDeletionOpen_ = false;
   std::optional<uint32_t> linkEnd_;  // where the open link ends; empty if no link is open
