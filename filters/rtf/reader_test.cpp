@@ -252,6 +252,9 @@ TEST_F(ReaderTest, StylesAndLevels) {
   EXPECT_EQ(Codes(R"({\stylesheet{\s1\li720 List;}}\s1\fi-360\li720 a\par\ql\fi0\sb0 b)"),
             "PARA_STYLE('List') PARAFORMAT({leftIndent=720 firstIndent=-360}) 'a' RECORD_NEW "
             "PARA_STYLE('List') 'b'");
+  EXPECT_EQ(Codes(R"({\stylesheet{\s1 List;}}\deftab9000\s1 a\par\tx99 b)"),
+            "PARA_STYLE('List') 'a' RECORD_NEW PARA_STYLE('List') "
+            "PARAFORMAT({tabs=[{position=99} {position=9000} {position=18000} {position=27000}]}) 'b'");
 
   answers_ = {{TF_PARA_STYLE, 5}, {TF_CHAR_STYLE, 101}};
   Expect({{R"(\s2\outlinelevel9{\cs5 a}\par\ql{\cs5\b0 b})",

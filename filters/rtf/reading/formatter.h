@@ -28,6 +28,7 @@ class Formatter {
   // message.
   int32_t GetCheckedNumber(const Token& word, int32_t min) const;
   int32_t GetDefaultTabWidth() const { return tabWidth_; }
+  void SetDefaultTabWidth(int32_t width) { tabWidth_ = width; }
 
  private:
   uint32_t GetColor(int32_t colorNumber, uint32_t automaticColor) const;

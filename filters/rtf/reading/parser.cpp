@@ -57,6 +57,7 @@ int32_t Parser::Parse(const std::string& path) {
     return TFERR_FORMAT;
   }
   survey_ = SurveyDocument(tokens_);
+  formatter_.SetDefaultTabWidth(survey_.defaultTabWidth);
   if (!survey_.hasStyleSheet) BeginFirstRecord();
   if (options_.readsOnlyStyles) {
     ReadStyleSheetOnly();

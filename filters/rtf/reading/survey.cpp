@@ -17,6 +17,7 @@ void CollectData(Tokenizer& tokens, DocumentSurvey& survey) {
     if (token->kind == Token::Kind::kBytes && depthOfStyles != SIZE_MAX)
       if (const int32_t heading = flt::GetHeadingLevel(token->text))
         survey.outlineNumbers.insert(heading - 1);
+    if (token->IsWord(Word::kDefaultTab)) survey.defaultTabWidth = token->number;
     if (token->IsWord(Word::kOutlineLevel)) survey.outlineNumbers.insert(token->number);
     if (token->IsWord(Word::kSection)) section = &survey.sections[token->offset];
     section->hasHeader |= token->IsWord(Word::kHeader);

@@ -4,6 +4,7 @@
 #include <map>
 #include <set>
 
+#include "filters/rtf/reading/formats.h"
 #include "filters/rtf/reading/tokenizer.h"
 
 namespace rtf::reading {
@@ -16,6 +17,8 @@ struct DocumentSurvey {
 
   bool hasStyleSheet = false;
   bool hasArabicEndnotes = false;  // By default, endnotes have Roman numerals.
+  // The document specifies this width only after the styles, which need it.
+  int32_t defaultTabWidth = kDefaultTabWidth;
   std::set<int32_t> outlineNumbers;
   std::map<uint64_t, Section> sections;  // by the position in the file where they begin
 
