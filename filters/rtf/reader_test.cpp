@@ -24,7 +24,7 @@ const std::string kTables =
     R"(\f3\fcharset128 Jp;\f4\fcharset204 Ru;}{\colortbl;\red255\green0\blue0;\red255\green255\blue255;})";
 const std::string kStyles =
     R"({\stylesheet{\sa100\fs20 Normal;}{\s2\qc\outlinelevel0\b Head;}{\*\ts3\tsrowd Grid;}{\foo x;})"
-    R"({\*\cs5\additive\i{\*\keycode k}Em;}})";
+    R"({\*\cs5\i{\*\keycode k}Em;}})";
 
 // Removes the names and files of objects, because they are different in each run.
 std::string WithoutNames(std::string codes) {
@@ -220,14 +220,15 @@ TEST_F(ReaderTest, OmitsSpaceBetweenParagraphsOfSameStyle) {
 }
 
 TEST_F(ReaderTest, StylesAndLevels) {
-  EXPECT_EQ(Codes(kStyles + R"(\outlinelevel3\outlinelevel9 a)", "{Options:Stylesheet=1}"),
-            "DEFINE_LEVEL_STYLE('Head', {char={bold=1} para={alignment=1}}) DEFINE_LEVEL_STYLE('LSNAWP3', "
-            "{char={} para={}}) RECORD_NEW "
-            "DEFINE_PARA_STYLE('Normal', {char={size=200} para={spaceAfter=100}}) "
-            "DEFINE_LEVEL_STYLE('Normal Level', {char={size=200} para={spaceAfter=100}}) "
-            "DEFINE_PARA_STYLE('Head', {char={bold=1} para={alignment=1}}) "
-            "DEFINE_CHAR_STYLE('Em', {char={italic=1}}) DEFINE_LINK_STYLE('Em', {char={italic=1}}) "
-            "REMOVE_LEVEL('LSNAWP3')");
+  EXPECT_EQ(
+      Codes(kStyles + R"(\outlinelevel3\outlinelevel9 a)", "{Options:Stylesheet=1}"),
+      "DEFINE_LEVEL_STYLE('Head', {char={bold=1 size=200} para={alignment=1}}) DEFINE_LEVEL_STYLE('LSNAWP3', "
+      "{char={} para={}}) RECORD_NEW "
+      "DEFINE_PARA_STYLE('Normal', {char={size=200} para={spaceAfter=100}}) "
+      "DEFINE_LEVEL_STYLE('Normal Level', {char={size=200} para={spaceAfter=100}}) "
+      "DEFINE_PARA_STYLE('Head', {char={bold=1 size=200} para={alignment=1}}) "
+      "DEFINE_CHAR_STYLE('Em', {char={italic=1}}) DEFINE_LINK_STYLE('Em', {char={italic=1}}) "
+      "REMOVE_LEVEL('LSNAWP3')");
   HideDefinitions();
   const std::string head = "APPLY_LEVEL('Head') PARA_STYLE('Head') ", normal = "PARA_STYLE('Normal') ";
   Expect({{R"(\pard\plain\i{\listtext\plain 1.}a\par{\listtext\plain 2.}\pard b)",
@@ -235,8 +236,7 @@ TEST_F(ReaderTest, StylesAndLevels) {
                "CHARFORMAT({}) '2.' "
                "CHARFORMAT({italic=1}) 'b'"},
           {R"({\listtext 1}\pard\s4\qc\outlinelevel0\b a\par b\par)",
-           head + "CHARFORMAT({bold=0 size=200}) '1' CHARFORMAT({size=200}) 'a' RECORD_NEW " + head +
-               "CHARFORMAT({size=200}) 'b'"},
+           head + "CHARFORMAT({bold=0}) '1' CHARFORMAT({}) 'a' RECORD_NEW " + head + "'b'"},
           {R"(a{\cs5\i b}c\par\outlinelevel4 d)",
            normal + "'a' CHAR_STYLE('Em') 'b' END_CHAR_STYLE('Em') 'c' RECORD_NEW APPLY_LEVEL('LSNAWP4') " +
                normal + "'d'"},

@@ -7,7 +7,6 @@ namespace rtf::reading {
 struct Parser::StyleEntry {
   int32_t number = 0;
   StyleKind kind = StyleKind::kParagraph;
-  bool isAdditive = false;
   CharacterState characters;
   ParagraphState paragraph;
   std::string name;
@@ -60,8 +59,9 @@ void Parser::ProcessStyleWord(const Token& word, StyleEntry& entry) {
   if (word.word == Word::kParaStyle || word.word == Word::kCharStyle) {
     entry.number = word.number;
     entry.kind = word.word == Word::kParaStyle ? StyleKind::kParagraph : StyleKind::kCharacter;
-  } else if (word.word == Word::kAdditive) {
-    entry.isAdditive = true;
+    // Paragraph styles are based on the normal style, like the text. LibreOffice relies on this, and doesn't
+    // repeat the font and its size in every style.
+    if (entry.kind == StyleKind::kParagraph) entry.characters = plainCharacters_;
   } else if (word.word == Word::kUnknown) {
     LogUnknownWord(word);
   } else {
@@ -81,10 +81,7 @@ Style* Parser::AddStyle(const StyleEntry& entry) {
   Style& style = styles_[{entry.number, entry.kind}];
   style = {name, entry.characters.GetFormat(), entry.paragraph.GetFormat(formatter_.GetDefaultTabWidth())};
   style.characters.dropForeignCharacterSet();
-  if (entry.kind == StyleKind::kCharacter) {
-    if (!entry.isAdditive) style.characters.mask = UINT32_MAX;
-    return &style;
-  }
+  if (entry.kind == StyleKind::kCharacter) return &style;
   if (const int32_t heading = flt::GetHeadingLevel(given)) style.outlineNumber = heading - 1;
   if (entry.paragraph.outlineNumber >= 0) style.outlineNumber = entry.paragraph.outlineNumber;
   if (!IsNormalStyle(name)) {

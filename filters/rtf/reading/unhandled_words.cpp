@@ -5,8 +5,8 @@
 namespace rtf::reading {
 
 constexpr std::string_view kUnhandledWords =
-    "ab absh abslock absnoovrlp absw acaps acccomma accdot accnone acf adeff adeflang adjustright adn "
-    "aenddoc aendnotes aexpnd af afelev affixed afs aftnbj aftnnalc aftnnauc aftnnchi aftnnchosung "
+    "ab absh abslock absnoovrlp absw acaps acccomma accdot accnone acf additive adeff adeflang adjustright "
+    "adn aenddoc aendnotes aexpnd af afelev affixed afs aftnbj aftnnalc aftnnauc aftnnchi aftnnchosung "
     "aftnncnum aftnndbar aftnndbnum aftnndbnumd aftnndbnumk aftnndbnumt aftnnganada aftnngbnum aftnngbnumd "
     "aftnngbnumk aftnngbnuml aftnnrlc aftnnruc aftnnzodiac aftnnzodiacd aftnnzodiacl aftnrestart "
     "aftnrstcont aftnstart aftntj ai alang allowfieldendsel allprot alntblind alt animtext annotprot ansi "

@@ -50,7 +50,7 @@ constexpr Table::value_type kHandledWords[] = {
     {"emspace", kSpace}, {"enspace", kSpace}, {"rtf", kRtf}, {"mac", kMac}, {"pc", kPc}, {"pca", kPca},
     {"ansicpg", kCodePage}, {"deff", kDefaultFont}, {"froman", kRoman}, {"fswiss", kSwiss},
     {"fmodern", kModern}, {"fscript", kScript}, {"fdecor", kDecorative}, {"fcharset", kCharacterSet},
-    {"cpg", kFontCodePage}, {"red", kRed}, {"green", kGreen}, {"blue", kBlue}, {"additive", kAdditive},
+    {"cpg", kFontCodePage}, {"red", kRed}, {"green", kGreen}, {"blue", kBlue},
     {"ds", kOtherStyle}, {"ts", kOtherStyle}, {"pngblip", kPng}, {"jpegblip", kJpeg}, {"emfblip", kEmf},
     {"wmetafile", kWmf}, {"dibitmap", kDib}, {"wbitmap", kDeviceBitmap}, {"macpict", kMacPicture}, {"wbmbitspixel", kBitsPerPixel},
     {"wbmwidthbytes", kBytesPerRow}, {"picw", kPictureWidth}, {"pich", kPictureHeight},

@@ -161,7 +161,6 @@ enum class Word : uint8_t {
   kRed,
   kGreen,
   kBlue,
-  kAdditive,
   kOtherStyle,
 
   // Pictures and objects.
