@@ -61,7 +61,12 @@ EXECUTE_PROC(Doc_DoUndo) {
   // Don't call `EditDocument` here. Otherwise, the letters that the user types next would go into the text
   // and not into the query box. After a search, users may undo a change and then type the next query.
   const ZWND document = FindActiveDocument(kNeedsEditing);
-  return !document || ControlSucceeded(Document_UndoCommand(document));
+  if (!document) return true;
+  const bool isUndone = ControlSucceeded(Document_UndoCommand(document));
+  // Store the record now, because headings change in the table of contents only when their record is stored.
+  // If this fails, the error is reported when the user leaves the record.
+  Document_Flush(document);
+  return isUndone;
 }
 
 UPDATE_PROC(Doc_DoUndoUI) {

@@ -52,6 +52,9 @@ class CommandTest : public ViewTest {
 
   static document::Record ReadStoredRecord(uint32_t index) {
     EXPECT_EQ(Document_Flush(Text()), 0) << ZrCtrl_GetErrorA();
+    return ReadRecordWithoutFlush(index);
+  }
+  static document::Record ReadRecordWithoutFlush(uint32_t index) {
     document::FragmentBuilder builder;
     RequireSuccess(Tav_ReadPageRecordsA(GetViewData().documentPage, index, 1,
                                         document::FragmentBuilder::OnToken, &builder));

@@ -389,6 +389,14 @@ TEST_F(Formatting, OneUndoRevertsWholeCommand) {
   EXPECT_FALSE(IsEnabled("Undo"));
 }
 
+TEST_F(Formatting, UndoRestoresLevelInContentsImmediately) {
+  SetCaret(kPlain, 0);
+  const tagTAVID level = names_["Part"];
+  ASSERT_EQ(Document_SetLevel(Text(), &level) || Document_Flush(Text()), 0);
+  RunCommand("Undo");
+  EXPECT_EQ(ReadRecordWithoutFlush(kPlain).level, tagTAVID());
+}
+
 TEST_F(Formatting, OneUndoRemovesInsertedTable) {
   SetCaret(kPlain, 3);
   const Texts before = GetStoredRecords();
