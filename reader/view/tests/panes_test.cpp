@@ -1,3 +1,4 @@
+#include "controls/document_editing.h"
 #include "controls/object.h"
 #include "platform/desk/menu.h"
 #include "platform/desk/sheet.h"
@@ -121,6 +122,19 @@ TEST_F(PanesTest, ContentsAndTextFollowEachOther) {
   EXPECT_EQ(Document_GetRecordCount(Text()), kRecords);
   EXPECT_EQ(GetCurrentRecord(View()), 4);
   EXPECT_EQ(Wnd_GetFocus(), Text());
+}
+
+TEST_F(PanesTest, HeadingsAboveTheTextFollowChangesInOtherWindows) {
+  StartOnBook();
+  const tagTAVVIEW& view = GetViewData();
+  Document_SetSelection(Text(), 5, 0, 5, 0);
+  RunIdleProcessing();
+  RunCommand("New Window");
+  Document_SetSelection(Text(), 4, 0, 4, 0);
+  TypeCharacters("Old ");
+  ASSERT_EQ(Document_Flush(Text()), 0);
+  RunIdleProcessing();
+  EXPECT_THAT(GetPaintedTexts(view.reference), ElementsAre(HasSubstr("Old Roots")));
 }
 
 TEST_F(PanesTest, KeepsLayoutPreferencesAndQueriesAfterARestart) {

@@ -265,7 +265,9 @@ std::optional<intptr_t> OnMessage(tagTAVVIEW* view, uint32_t message, uintptr_t 
       ShowSelections(view, wparam);
       break;
     case FM_IDLE:
-      return view->infobase && view->window == ViewSite_GetActiveView() && TavView_UpdateWhenIdle(view);
+      if (!view->infobase) return false;
+      if (view->window == ViewSite_GetActiveView()) return TavView_UpdateWhenIdle(view);
+      return Reference_Idle(view->reference, 0);  // The active window may have changed a heading.
     case FM_GETMENU:
       return reinterpret_cast<intptr_t>(TavView_GetMenu(view->window, ActiveControl(view)));
     default:
