@@ -119,6 +119,40 @@ TEST_F(ProductTest, HeadingsUseListedLevelsEvenIfStyleSheetIsIgnored) {
   }
 }
 
+// In infobases from earlier versions, headings also have a paragraph style.
+TEST_F(ProductTest, HeadingsUseExistingStyles) {
+  WriteTestFile("trees.rtf", R"({\rtf1{\stylesheet{\s1\b heading 1;}}\s1\b Trees})");
+  constexpr const char *kIgnoreStyles = "{Options:NoStyleDefinitions=1}", *kOther = "<PA:Other; IT+>";
+  const struct {
+    const char *definitions, *options, *heading;
+  } cases[] = {{kOther, "", "<RD:\"heading 1\">Trees"},
+               {kOther, kIgnoreStyles, "<RD:\"heading 1\"><BD+>Trees"},
+               {"<LN:\"heading 1\"><LE:\"heading 1\"; IT+>", kIgnoreStyles, "<RD:\"heading 1\">Trees"},
+               {"<PA:\"heading 1\"; IT+>", "", "<RD:\"heading 1\"><PS:\"heading 1\">Trees"}};
+  for (const auto& [definitions, options, heading] : cases) {
+    SCOPED_TRACE(std::string(definitions) + options);
+    WriteTestFile("styles.def", definitions);
+    std::filesystem::remove("trees.tav");
+    tagTAV* infobase = nullptr;
+    ASSERT_EQ(Tav_CreateInfobaseA(manager_, "trees.tav", nullptr, &infobase), 0);
+    for (const auto& [tool, file] : {std::pair("BrixaStyleSheet", "styles.def"), {"RTF", "trees.rtf"}}) {
+      tagFLTSESSION* session = nullptr;
+      tagFLTLINK* link = nullptr;
+      ASSERT_EQ(TavFlt_BeginImportSessionA(tools_, nullptr, infobase, nullptr, nullptr, &session), 0);
+      ASSERT_EQ(TavFlt_LoadFromFilterA(session, tool, options, &link), 0);
+      EXPECT_EQ(TavFlt_ParseFileA(link, file), 0) << TavFlt_GetErrorA();
+      TavFlt_UnloadFromFilter(link);
+      TavFlt_EndFilterSession(session);
+    }
+    ASSERT_EQ(Tav_CommitA(infobase, nullptr, nullptr), 0);
+    Tav_CloseInfobase(infobase);
+    ASSERT_EQ(Run("Extract", {.file = "trees.tav", .tool = "Infobase"},
+                  {.file = "out.tmf", .tool = "BrixaFlatFile"}),
+              0);
+    EXPECT_THAT(Get("out.tmf"), HasSubstr(heading));
+  }
+}
+
 // Readers can add headings of their own, which refer to the IDs of levels. If a new edition had other IDs,
 // these headings would lose their position in the table of contents.
 TEST_F(ProductTest, NewEditionKeepsLevelIds) {

@@ -226,11 +226,10 @@ TEST_F(ReaderTest, StylesAndLevels) {
       "{char={} para={}}) RECORD_NEW "
       "DEFINE_PARA_STYLE('Normal', {char={size=200} para={spaceAfter=100}}) "
       "DEFINE_LEVEL_STYLE('Normal Level', {char={size=200} para={spaceAfter=100}}) "
-      "DEFINE_PARA_STYLE('Head', {char={bold=1 size=200} para={alignment=1}}) "
       "DEFINE_CHAR_STYLE('Em', {char={italic=1}}) DEFINE_LINK_STYLE('Em', {char={italic=1}}) "
       "REMOVE_LEVEL('LSNAWP3')");
   HideDefinitions();
-  const std::string head = "APPLY_LEVEL('Head') PARA_STYLE('Head') ", normal = "PARA_STYLE('Normal') ";
+  const std::string head = "APPLY_LEVEL('Head') ", normal = "PARA_STYLE('Normal') ";
   Expect({{R"(\pard\plain\i{\listtext\plain 1.}a\par{\listtext\plain 2.}\pard b)",
            normal + "CHARFORMAT({italic=1}) '1.a' RECORD_NEW " + normal +
                "CHARFORMAT({}) '2.' "
@@ -240,7 +239,7 @@ TEST_F(ReaderTest, StylesAndLevels) {
           {R"(a{\cs5\i b}c\par\outlinelevel4 d)",
            normal + "'a' CHAR_STYLE('Em') 'b' END_CHAR_STYLE('Em') 'c' RECORD_NEW APPLY_LEVEL('LSNAWP4') " +
                normal + "'d'"},
-          {R"(\s2\qc\outlinelevel9\par)", "PARA_STYLE('Head')"},
+          {R"(\s2\qc\outlinelevel9\par)", "PARAFORMAT({alignment=1})"},
           {R"(\outlinelevel4 a\par\par\pard b)",
            "APPLY_LEVEL('LSNAWP4') " + normal + "'a' RECORD_NEW " + normal + "RECORD_NEW " + normal + "'b'"},
           {R"(\yts3 a\par\pard b)", normal + "PARAFORMAT({spaceAfter=0}) 'a' RECORD_NEW " + normal + "'b'"}},

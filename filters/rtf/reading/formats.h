@@ -17,6 +17,9 @@ struct Style {
   flt::CFltChar characters;
   flt::CFltPara paragraph;
   int32_t outlineNumber = kBodyText;
+  // This heading style is defined as a level and not as a paragraph style, so that users have to change only
+  // the level to change the look of the headings.
+  bool isLevel = false;
   bool isRejected = false;  // The receiver (the next filter) has rejected the style.
 };
 

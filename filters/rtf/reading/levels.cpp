@@ -15,7 +15,7 @@ bool IsNormalStyle(std::string_view name) {
 }
 
 void Levels::DefineLevels(const std::set<int32_t>& outlineNumbers,
-                          const std::map<int32_t, const Style*>& headingStyles) {
+                          const std::map<int32_t, Style*>& headingStyles) {
   ReadInfobaseLevels();
   const Style noFormat;
   for (const int32_t number : outlineNumbers) {
@@ -56,14 +56,15 @@ void Levels::NameLevelAfterStyle(int32_t outlineNumber, const Style& style) {
   names_.insert(platform::ToLower(style.name));
 }
 
-void Levels::Apply(int32_t outlineNumber, const Style* style) {
+bool Levels::Apply(int32_t outlineNumber, const Style* style) {
   if (style) NameLevelAfterStyle(outlineNumber, *style);
   Level& level = levels_.at(outlineNumber);
   const bool isLevel = style && IsLevel(style->name) && !IsNormalStyle(style->name);
   const std::string& name = isLevel ? style->name : level.name;
-  if (out_.Send(TF_APPLY_LEVEL, name.c_str()) != 0) return;
+  if (out_.Send(TF_APPLY_LEVEL, name.c_str()) != 0) return false;
   for (auto& [number, other] : levels_)
     if (platform::EqualNoCase(other.removableName, name)) other = {"", name, true};
+  return true;
 }
 
 void Levels::RemoveUnusedLevels() {
@@ -83,6 +84,18 @@ void Levels::ReadInfobaseLevels() {
     normalName_ = name;
     names_.insert(platform::ToLower(normalName_));
   }
+}
+
+bool Levels::HasFormat(int32_t outlineNumber) const {
+  const auto found = levels_.find(outlineNumber);
+  return found != levels_.end() && found->second.isNamed && found->second.removableName.empty();
+}
+
+bool Levels::HasParagraphStyle(const std::string& name) const {
+  tagTAV* infobase = nullptr;
+  tagTAVID id;
+  out_.Send(TF_GET_BUILD_TO_TAV, &infobase);
+  return infobase && Tav_GetParaStyleIDA(infobase, name.c_str(), &id) == TAV_OK;
 }
 
 bool Levels::IsLevel(const std::string& name) const {

@@ -26,14 +26,18 @@ class Levels {
   // style, the level gets a placeholder as its name. If the style sheet is ignored, the levels have no
   // formats. Call the other functions only after the first record has begun, because an infobase creates its
   // levels at that point.
-  void DefineLevels(const std::set<int32_t>& outlineNumbers,
-                    const std::map<int32_t, const Style*>& headingStyles);
+  void DefineLevels(const std::set<int32_t>& outlineNumbers, const std::map<int32_t, Style*>& headingStyles);
   const std::string& GetNormalLevelName() const { return normalName_; }
   bool HasLevel(int32_t outlineNumber) const { return levels_.contains(outlineNumber); }
+  // Returns whether the level has the format of a heading style, or already had a format in the infobase.
+  bool HasFormat(int32_t outlineNumber) const;
+
+  // Returns whether the paragraph style with this name already exists in the infobase.
+  bool HasParagraphStyle(const std::string& name) const;
 
   // Assigns the level of this outline number to the current record. The number must have a level. `style` is
-  // the paragraph's style, or null.
-  void Apply(int32_t outlineNumber, const Style* style);
+  // the paragraph's style, or null. Returns false if the receiver rejects the level.
+  bool Apply(int32_t outlineNumber, const Style* style);
   void RemoveUnusedLevels();
 
  private:

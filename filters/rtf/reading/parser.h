@@ -173,7 +173,7 @@ class Parser {
   std::map<std::pair<int32_t, StyleKind>, Style> styles_;
   std::set<std::pair<std::string, StyleKind>> styleNames_;  // in uppercase
   // The first paragraph style of each outline number; empty if styles aren't imported.
-  std::map<int32_t, const Style*> headingStyles_;
+  std::map<int32_t, Style*> headingStyles_;
   CharacterState plainCharacters_;
   ParagraphState plainParagraph_;
   flt::CFltPara normalParagraph_;

@@ -46,8 +46,11 @@ void Parser::ReadStyleSheet() {
   }
   formatter_.ResetBorder();
   BeginFirstRecord();
+  for (const auto& [number, style] : headingStyles_)
+    style->isLevel = levels_.HasFormat(number) && !levels_.HasParagraphStyle(style->name);
   if (options_.definesStyles)
-    for (const auto& [style, kind] : newStyles) SendStyle(*style, kind);
+    for (const auto& [style, kind] : newStyles)
+      if (!style->isLevel) SendStyle(*style, kind);
   plainParagraph_.style = FindStyle(0, StyleKind::kParagraph);
   for (Group& group : groups_) {
     group.characters = plainCharacters_;

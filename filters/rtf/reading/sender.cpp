@@ -110,17 +110,18 @@ void Sender::SendParagraph(const Paragraph& paragraph) {
 void Sender::SendParagraphFormat(const Paragraph& paragraph) {
   const ParagraphState& state = paragraph.state;
   Style* const style = state.style;
-  if (style && !style->isRejected) style->isRejected = out_.Send(TF_PARA_STYLE, style->name.c_str()) != 0;
+  if (style && !style->isLevel && !style->isRejected)
+    style->isRejected = out_.Send(TF_PARA_STYLE, style->name.c_str()) != 0;
   paragraphStyle_ = style;
 
   flt::CFltPara base, wanted;
-  if (style) (style->isRejected ? wanted : base) = style->paragraph;
+  if (style) (IsDirect(*style) ? wanted : base) = style->paragraph;
   wanted.Merge(state.GetFormat(receiver_.formatter.GetDefaultTabWidth()));
   wanted.joinBorders(state.sharesBoxAbove, state.sharesBoxBelow, state.borderBetween);
   const auto hasTab = [](const Item& item) { return item.text.find(kTabByte) != std::string::npos; };
   if (std::ranges::any_of(paragraph.items, hasTab)) flt::FltAddHangingTab(&wanted);
   flt::CFltPara format = GetFormatChanges(base, wanted);
-  if (style && !style->isRejected) format.RemoveInherited(style->paragraph);
+  if (style && !IsDirect(*style)) format.RemoveInherited(style->paragraph);
   if (format.mask) out_.Send(TF_PARAFORMAT, &format);
 }
 
@@ -176,12 +177,16 @@ void Sender::SetStyle(Style* style) {
   if (!style->isRejected) style_ = style;
 }
 
+bool Sender::IsDirect(const Style& style) const {
+  return style.isRejected || (style.isLevel && &style != levelStyle_);
+}
+
 void Sender::SetAttributes(const TextAttributes& attributes) {
   SetStyle(attributes.style);
   flt::CFltChar base, wanted;
   for (const Style* style : {paragraphStyle_, static_cast<const Style*>(attributes.style)}) {
     if (!style) continue;
-    if (style->isRejected) {
+    if (IsDirect(*style)) {
       wanted.Merge(style->characters);
     } else {
       base.Merge(style->characters);
@@ -224,6 +229,7 @@ void RecordSender::SendRecordBlock(const Block& block) {
 void RecordSender::BeginRecord() {
   out_.Send(TF_RECORD_NEW);
   hasPageBreak_ = false;
+  levelStyle_ = nullptr;
 }
 
 RecordSender::Last RecordSender::BeginParagraph(const Paragraph& paragraph, bool startsPage) {
@@ -241,7 +247,7 @@ RecordSender::Last RecordSender::BeginParagraph(const Paragraph& paragraph, bool
   }
   if (last_ != Last::kNothing) BeginRecord();
   if (!isHeading) return Last::kText;
-  levels_.Apply(number, state.style);
+  if (levels_.Apply(number, state.style)) levelStyle_ = state.style;
   return Last::kHeading;
 }
 

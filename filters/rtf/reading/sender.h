@@ -34,7 +34,8 @@ class Sender {
 
   Receiver& receiver_;
   const flt::CFromFilter& out_;
-  bool followsTable_ = false;  // Text after a table begins a new paragraph automatically.
+  const Style* levelStyle_ = nullptr;  // the heading style that is the level of the current record
+  bool followsTable_ = false;          // Text after a table begins a new paragraph automatically.
 
  private:
   void SendTable(const Table& table);
@@ -44,6 +45,8 @@ class Sender {
   void SendNote(const Item& item);
   void SetLink(const std::shared_ptr<const Link>& link);
   void SetStyle(Style* style);
+  // Returns whether the formats of the style must be sent as direct formats.
+  bool IsDirect(const Style& style) const;
   void SetAttributes(const TextAttributes& attributes);
 
   const Style* paragraphStyle_ = nullptr;
