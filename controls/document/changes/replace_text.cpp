@@ -149,15 +149,17 @@ void AddRest(TextJoiner& joiner, const Record& tail, const Replacement& replacem
   joiner.Add(tail, to, tail.Length());
 }
 
-void SetRecordEnd(Record& record, const RecordEnd& end) {
+// `restStart` is where the text after the replaced range begins.
+void SetRecordEnd(Record& record, const RecordEnd& end, uint32_t restStart) {
   const Extent lastCharacter{record.Length() - 1, record.Length()};
   record.level = end.level;
   record.groups = end.groups;
   record = TransformRuns(record, lastCharacter, [&](const Paragraph&, Run& run) {
     run.attributes = end.run.attributes;
     run.link = end.run.link;
-    run.isHeading = end.run.isHeading;
   });
+  record = TransformRuns(record, {restStart, record.Length()},
+                         [&](const Paragraph&, Run& run) { run.isHeading = end.run.isHeading; });
   record = TransformParagraphs(record, lastCharacter, [&](const ParagraphPtr& paragraph, uint32_t) {
     return ChangeParaAttributes(paragraph, [&](ParaAttributes& attributes) { attributes = *end.paragraph; });
   });
@@ -186,7 +188,7 @@ ReplaceResult ReplaceBlocks(std::span<const Record> records, const Replacement& 
   const bool entersTable = next.table && joiner.IsInParagraph();
   AddRest(joiner, tail, replacement, replacement.removedMarkCount + movedMarks.size());
   result.records.push_back(joiner.TakeRecord(tail));
-  if (replacement.recordEnd) SetRecordEnd(result.records.back(), *replacement.recordEnd);
+  if (replacement.recordEnd) SetRecordEnd(result.records.back(), *replacement.recordEnd, result.end.offset);
   result.records.back().id = fragment.back().id;
   result.records.back().isTagged = fragment.back().isTagged;
 

@@ -59,6 +59,14 @@ void AddTypedWordToFields(Editor& editor, Position from, Position to) {
   view.Select(selection.anchor, selection.caret);
 }
 
+// Returns whether only the break between a heading and the ordinary paragraph below it is deleted. The
+// paragraph then becomes part of the heading.
+bool ExtendsHeading(const Record& heading, Position from, const Record& text, Position to) {
+  return !IsNone(heading.level) && IsNone(text.level) && from.offset > 0 &&
+         from.offset + 1 == heading.Length() && to.offset == 0 && text.blocks.size() == 1 &&
+         text.blocks.back().paragraph;
+}
+
 void DeleteRange(Editor& editor, Position from, Position to, bool isInCell, DeletionKind kind,
                  const Fragment& newText = {}) {
   if (from.record != to.record && !editor.GetHost().MayJoinRecords())
@@ -73,17 +81,23 @@ void DeleteRange(Editor& editor, Position from, Position to, bool isInCell, Dele
   // If the deleted text extends across several records, these are joined into one. The joined record keeps
   // the ID, the position and the attributes of the last record. If nothing is left of the last record, the
   // joined record keeps those of the first one instead. Only its position is always that of the last record
-  // if the page may hide records between the two.
+  // if the page may hide records between the two. A heading stays a heading if the text below it is added to
+  // it.
   const bool isFirstLeft = from.record != to.record && from.offset > 0 && to.offset + 1 == tail.Length();
   const bool keepsFirstId = isFirstLeft && editor.Records().Page() && editor.GetStore().ShowsAllRecords();
   Record rest{.id = keepsFirstId ? editor.Records().Text(from.record).id : tail.id};
   rest.blocks.Append({std::move(end)});
   Replacement replacement{from, to, isInCell, {std::move(rest)}};
-  if (isFirstLeft) {
-    const Record& head = editor.Records().Text(from.record);
+  const Record& head = editor.Records().Text(from.record);
+  const bool joinsHeading = from.record != to.record && ExtendsHeading(head, from, tail, to);
+  if (isFirstLeft || joinsHeading) {
     const TextLocation place = head.Locate(from.offset);
     replacement.recordEnd =
         GetRecordEnd(head, place.table ? *head.blocks.back().paragraph : *place.paragraph);
+    if (!isFirstLeft) {
+      replacement.recordEnd->groups = tail.groups;
+      replacement.recordEnd->run.isHeading = head.Locate(from.offset - 1).run->isHeading;
+    }
   }
   // If two paragraphs are joined, keep the notes of both. A paragraph that was selected as a whole is deleted
   // together with its note.
