@@ -125,8 +125,9 @@ bool PutTextIntoField(const tagPOPUP& popup) {
                           &field);
   // Another user may have added the field in the meantime.
   if (found == TAV_EXISTS) found = Tav_GetFieldIDA(infobase, name, &field);
-  // Another user has added the field, but not saved it yet. Keep the text without the field.
-  if (found == TAV_IN_USE) return true;
+  // Keep the text without the field if another user has added the field but not saved it yet, or if this user
+  // may write notes but not change the infobase.
+  if (found == TAV_IN_USE || found == TAV_REFUSED) return true;
   if (!CheckManagerResult(found)) return false;
   const CaretRestorer caret(popup.document);
   return CheckControlResult(Document_SetSelection(popup.document, 0, DOCUMENT_END, 0, 0)) &&

@@ -5,6 +5,19 @@
 #include "platform/desk/dialog.h"
 #include "reader/view/links/tests/link_fixture.h"
 
+namespace {
+bool mayAddFields = true;
+}
+
+extern "C" int32_t __real_Tav_AddFieldA(tagTAV*, const char*, uint32_t, uint32_t, const tagTAVCHARA*,
+                                        uint32_t, const tagTAVID*, tagTAVID*);
+extern "C" int32_t __wrap_Tav_AddFieldA(tagTAV* infobase, const char* name, uint32_t type, uint32_t options,
+                                        const tagTAVCHARA* format, uint32_t flags, const tagTAVID* wantedId,
+                                        tagTAVID* id) {
+  return mayAddFields ? __real_Tav_AddFieldA(infobase, name, type, options, format, flags, wantedId, id)
+                      : TAV_REFUSED;
+}
+
 namespace reader::test {
 namespace {
 
@@ -179,6 +192,18 @@ TEST_F(Popups, SavesTheFirstNoteAlthoughAnotherUserIsAddingTheField) {
   document::SampleInfobase theirs("a.tav", document::SampleInfobase::Existing{});
   theirs.AddField("Note", "");
   Close("Yes");
+  EXPECT_FALSE(Popup_GetHwnd());
+  EXPECT_THAT(Stored(), ElementsAre("note Note 3001x1501 my first"));
+}
+
+TEST_F(Popups, SavesTheFirstNoteOfAUserWhoMayOnlyWriteNotes) {
+  { Book("a.tav").AddLinks({PopupWith("first")}, TXR_NOTE); }
+  Start("a.tav");
+  OpenNote(kLinks, 0, "first");
+  TypeCharacters("my ");
+  mayAddFields = false;
+  Close("Yes");
+  mayAddFields = true;
   EXPECT_FALSE(Popup_GetHwnd());
   EXPECT_THAT(Stored(), ElementsAre("note Note 3001x1501 my first"));
 }
