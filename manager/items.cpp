@@ -7,13 +7,13 @@ namespace {
 
 constexpr ItemFamily kFamilies[] = {
     {SRV_FIELD, TAV_EVENT_FIELD},
-    {SRV_HIGHLIGHTER, TAV_EVENT_HIGHLIGHTER},
+    {SRV_HIGHLIGHTER, TAV_EVENT_HIGHLIGHTER, TAV_RIGHT_WRITE | TAV_RIGHT_HIGHLIGHTERS},
     {SRV_LINK_STYLE, TAV_EVENT_LINK_STYLE},
     {SRV_CHAR_STYLE, TAV_EVENT_CHAR_STYLE},
     {SRV_LEVEL, TAV_EVENT_LEVEL},
     {SRV_PARA_STYLE, TAV_EVENT_PARA_STYLE},
     {SRV_GROUP, TAV_EVENT_GROUP},
-    {SRV_BOOKMARK, TAV_EVENT_BOOKMARK},
+    {SRV_BOOKMARK, TAV_EVENT_BOOKMARK, TAV_RIGHT_WRITE | TAV_RIGHT_BOOKMARKS},
     {SRV_DESTINATION, TAV_EVENT_DESTINATION},
     {SRV_OBJECTS, TAV_EVENT_OBJECT},
 };
@@ -107,7 +107,7 @@ int32_t GetItemName(tagTAV* infobase, ItemKind kind, const tagTAVID* id, char* n
 int32_t RemoveItem(tagTAV* infobase, ItemKind kind, const char* name) {
   return RunApiCall([&] {
     CInfobase& open = Get(infobase);
-    open.RequireRight(TAV_RIGHT_WRITE);
+    open.RequireRight(GetItemFamily(kind).sufficientRights);
     tagTAVID id = {};
     open.CallServerMarkingErrors(&SrvTable::Srv_RemoveItem, GetItemFamily(kind).serverKind, name, &id);
     open.GetNameCache().Remove(kind, id);
@@ -118,7 +118,7 @@ int32_t RemoveItem(tagTAV* infobase, ItemKind kind, const char* name) {
 int32_t RenameItem(tagTAV* infobase, ItemKind kind, const char* oldName, const char* newName) {
   return RunApiCall([&] {
     CInfobase& open = Get(infobase);
-    open.RequireRight(TAV_RIGHT_WRITE);
+    open.RequireRight(GetItemFamily(kind).sufficientRights);
     const auto* known = open.GetNameCache().Find(kind, oldName);
     const bool changes = !known || !known->isNameExact || known->name != newName;
     open.CallServerMarkingErrors(&SrvTable::Srv_RenameItem, GetItemFamily(kind).serverKind, oldName, newName);

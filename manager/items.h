@@ -10,6 +10,8 @@ namespace manager {
 struct ItemFamily {
   uint32_t serverKind;  // SRV_ constant, which also identifies the list of these items
   uint32_t event;       // TAV_EVENT_ constant
+  // Each of these rights is sufficient to add, change and remove such items.
+  uint32_t sufficientRights = TAV_RIGHT_WRITE;
 };
 const ItemFamily& GetItemFamily(ItemKind kind);
 const ItemFamily* FindItemFamily(uint32_t event);  // null if the event isn't about an item
@@ -59,7 +61,7 @@ struct NoSettings {};
 template <class Settings, class CallFunction>
 void AddItem(CInfobase& infobase, ItemKind kind, const char* name, const tagTAVID* requestedId, tagTAVID* id,
              Settings settings, CallFunction callServer) {
-  infobase.RequireRight(TAV_RIGHT_WRITE);
+  infobase.RequireRight(GetItemFamily(kind).sufficientRights);
   const tagTAVID requested = IdOrNone(requestedId);
   CNameIDCache::Item item{.kind = kind, .id = {}, .name = name};
   callServer(&requested, &item.id, settings);
@@ -74,7 +76,7 @@ void AddItem(CInfobase& infobase, ItemKind kind, const char* name, const tagTAVI
 template <class Settings, class CallFunction, class Update>
 void WriteItem(CInfobase& infobase, ItemKind kind, const tagTAVID* id, CallFunction callServer,
                Update update) {
-  infobase.RequireRight(TAV_RIGHT_WRITE);
+  infobase.RequireRight(GetItemFamily(kind).sufficientRights);
   callServer();
   if (CNameIDCache::Item* item = infobase.GetNameCache().Find(kind, *id)) {
     auto settings = item->GetSettings<Settings>();

@@ -144,6 +144,23 @@ TEST_F(ItemsTest, RejectsInvalidCallsWithoutServer) {
   EXPECT_EQ(events, "");
 }
 
+TEST_F(ItemsTest, ReadersChangeOnlyItemsForWhichTheyHaveTheRight) {
+  for (const uint32_t right : {TAV_RIGHT_HIGHLIGHTERS, TAV_RIGHT_BOOKMARKS, TAV_RIGHT_NOTES}) {
+    tagTAV* reader = OpenWithRights(right);
+    const int32_t highlighter = right == TAV_RIGHT_HIGHLIGHTERS ? TAV_OK : TAV_REFUSED;
+    const int32_t bookmark = right == TAV_RIGHT_BOOKMARKS ? TAV_OK : TAV_REFUSED;
+    tagTAVID id{};
+    EXPECT_EQ(Tav_AddHighlighterA(reader, "Pen", &format, nullptr, &id), highlighter) << right;
+    EXPECT_EQ(Tav_WriteHighlighterA(reader, &id, &format), highlighter) << right;
+    EXPECT_EQ(Tav_RenameHighlighterA(reader, "Pen", "Red"), highlighter) << right;
+    EXPECT_EQ(Tav_RemoveHighlighterA(reader, "Red"), highlighter) << right;
+    EXPECT_EQ(Tav_AddBookmarkA(reader, "Here", nullptr, nullptr), bookmark) << right;
+    EXPECT_EQ(Tav_RenameBookmarkA(reader, "Here", "There"), bookmark) << right;
+    EXPECT_EQ(Tav_RemoveBookmarkA(reader, "There"), bookmark) << right;
+    EXPECT_EQ(Tav_AddGroupA(reader, "a", nullptr, nullptr), TAV_REFUSED) << right;
+  }
+}
+
 TEST_F(ItemsTest, SuspendedEventsAreLost) {
   Tav_SetSuspendEvents(tav, 1);
   Tav_AddGroupA(tav, "a", nullptr, nullptr);

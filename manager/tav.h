@@ -314,7 +314,8 @@ TAV_EXPORT void Tav_SetSuspendEvents(tagTAV* infobase, int32_t suspend);
    `wantedId` may be null. It is a request for a certain ID, which the current engine supports only for
    records. Items and objects always get a new ID. Formats must not be null. A character format that was only
    initialized with TAV_INIT has no effect on text. Iterators list the names that match a mask, or all names
-   if it is "*". Changes require the right to write. */
+   if it is "*". Changes require the right to write. For highlighters and bookmarks, their own right is
+   sufficient. */
 
 TAV_EXPORT int32_t Tav_AddCharStyleA(tagTAV* infobase, const char* name, const tagTAVCHARA* format,
                                      const tagTAVID* wantedId, tagTAVID* id);
