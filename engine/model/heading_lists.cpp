@@ -6,6 +6,7 @@
 #include "engine/model/contents.h"
 #include "engine/model/record_text.h"
 #include "engine/model/records.h"
+#include "engine/model/security_set.h"
 
 namespace engine {
 
@@ -34,7 +35,8 @@ void ListChildHeadings(CInfobase& infobase, const STAVID& heading, HeadingTextFo
     children = std::make_shared<const Set>(GetHeadingsBelow(infobase, parent, ChildDepth::kChildren));
     cache.Add(std::make_unique<ChildrenOf>(parent), children);
   }
-  ListHeadings(infobase, children->GetOrderedSet(), textForm, request);
+  const std::shared_ptr<const storage::CBasicSet> visible = ApplySecuritySet(infobase, children);
+  ListHeadings(infobase, visible->GetOrderedSet(), textForm, request);
 }
 
 // ---- Lists in alphabetical order.
@@ -46,8 +48,9 @@ std::shared_ptr<const HeadingLists::Texts> HeadingLists::Get(const STAVID& level
   const LanguageInfo& language = infobase_.GetLanguageInfo();
   // Maps the sort key and the words of each heading to its original text.
   std::map<std::pair<std::vector<uint8_t>, std::string>, std::string> sorted;
-  const Set headings = FindHeadingsByPath(infobase_, level, path);
-  for (storage::SetCursor heading(headings); !heading.AtEnd(); heading.Next()) {
+  const std::shared_ptr<const storage::CBasicSet> headings =
+      ApplySecuritySet(infobase_, std::make_shared<const Set>(FindHeadingsByPath(infobase_, level, path)));
+  for (storage::SetCursor heading(headings->GetOrderedSet()); !heading.AtEnd(); heading.Next()) {
     std::string original = GetHeading(infobase_, heading.Position(), kMaxHeading);
     std::string words = NormalizeHeading(infobase_, original);
     std::vector<uint8_t> key = language.MakeSortKey(words);

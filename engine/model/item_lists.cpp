@@ -10,7 +10,9 @@
 #include "engine/model/fields.h"
 #include "engine/model/item_name.h"
 #include "engine/model/levels.h"
+#include "engine/model/security_set.h"
 #include "engine/storage/items/item_iterator.h"
+#include "engine/storage/items/merged_sets.h"
 #include "language/enu/strings.h"
 
 namespace engine {
@@ -113,6 +115,33 @@ class KeyPattern {
  private:
   const LanguageInfo& language_;
   std::optional<MatchPattern> pattern_;
+};
+
+// Checks whether words and values occur in a record that the user is allowed to see.
+class VisibleTerms {
+ public:
+  explicit VisibleTerms(CInfobase& infobase)
+      : work_(infobase.GetWorkingTransaction()), visible_(GetSecuritySet(infobase)) {}
+
+  MatchResult Match(const CBTextTerm& term) const {
+    if (!visible_) return MatchResult::kYes;
+    const auto key = CBTextTerm::KeyForTerm(term.field, term.word);
+    return MatchRecords(storage::MergeSet(work_, key, {}, visible_->GetOrderedSet()));
+  }
+  template <class Term>
+  MatchResult Match(const Term& term) const {
+    if (!visible_) return MatchResult::kYes;
+    const storage::Set records = storage::MergeSet(work_, Term::KeyForTerm(term.field, term.value));
+    return MatchRecords(storage::Intersection(records, visible_->GetOrderedSet()));
+  }
+
+ private:
+  static MatchResult MatchRecords(const storage::Set& records) {
+    return records.Empty() ? MatchResult::kNo : MatchResult::kYes;
+  }
+
+  storage::CTransaction& work_;
+  const std::shared_ptr<const storage::CBasicSet> visible_;  // null if all records are visible
 };
 
 // ---- Lists of values.
@@ -260,11 +289,14 @@ void ValueList(CInfobase& infobase, const CBField& field, const ListRequest& req
       low = pattern->low;
       high = pattern->high;
     }
+  const VisibleTerms visible(infobase);
   const auto match = [&](const Term& term) {
     if (term.field != field.id) return MatchResult::kOutside;
     if constexpr (std::is_same_v<Term, storage::CBLongTerm>)
-      if (pattern) return pattern->Match(term.value);
-    return MatchResult::kYes;
+      if (const MatchResult result = pattern ? pattern->Match(term.value) : MatchResult::kYes;
+          result != MatchResult::kYes)
+        return result;
+    return visible.Match(term);
   };
   const uint32_t format = ChooseFormat(language, field);
   ItemList<Term> list(infobase, 0, match,
@@ -341,10 +373,12 @@ void ListTextTerms(CInfobase& infobase, const STAVID& requestedField, const List
   request.pattern = patternText;
   const std::vector<uint8_t> start = language.MakeSortKey(request.start, caseSensitive);
   const KeyPattern pattern(infobase, request, AsText(start), caseSensitive);
+  const VisibleTerms visible(infobase);
   ItemList<CBTextTerm> list(
       infobase, 0,
       [&](const CBTextTerm& term) {
-        return term.field == field ? pattern.Match(term.word) : MatchResult::kOutside;
+        const MatchResult result = term.field == field ? pattern.Match(term.word) : MatchResult::kOutside;
+        return result == MatchResult::kYes ? visible.Match(term) : result;
       },
       [&](const CBTextTerm& term) { return language.MakeTextFromKey(AsKey(term.word), caseSensitive); });
   if (!request.start.empty()) return list.ListFrom(CBTextTerm::KeyForTerm(field, AsText(start)), request);

@@ -25,8 +25,8 @@ class SecuritySet final : public InfobasePart {
   }
 
   bool HasQuery() const { return query_ != nullptr; }
-  std::shared_ptr<const CBasicSet> Apply(std::shared_ptr<const CBasicSet> set) {
-    if (!query_) return set;
+  std::shared_ptr<const CBasicSet> Get() {
+    if (!query_) return nullptr;
     // The cached sets are dropped whenever records or the index change. In this case, the visible records
     // must be determined again.
     if (const uint64_t flushCount = infobase_.GetSetCache().GetFlushCount();
@@ -34,8 +34,7 @@ class SecuritySet final : public InfobasePart {
       visible_ = query_->Evaluate();
       flushCount_ = flushCount;
     }
-    return std::make_shared<storage::Set>(
-        storage::Intersection(visible_->GetOrderedSet(), set->GetOrderedSet()));
+    return visible_;
   }
 
   void OnChange(Change) override { visible_.reset(); }
@@ -57,8 +56,15 @@ bool HasSecuritySet(CInfobase& infobase) {
   return infobase.Get<SecuritySet>().HasQuery();
 }
 
+std::shared_ptr<const CBasicSet> GetSecuritySet(CInfobase& infobase) {
+  return infobase.Get<SecuritySet>().Get();
+}
+
 std::shared_ptr<const CBasicSet> ApplySecuritySet(CInfobase& infobase, std::shared_ptr<const CBasicSet> set) {
-  return infobase.Get<SecuritySet>().Apply(std::move(set));
+  const std::shared_ptr<const CBasicSet> visible = GetSecuritySet(infobase);
+  return visible ? std::make_shared<storage::Set>(
+                       storage::Intersection(visible->GetOrderedSet(), set->GetOrderedSet()))
+                 : set;
 }
 
 }  // namespace engine

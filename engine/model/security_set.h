@@ -13,6 +13,8 @@ namespace engine {
 void SetSecuritySet(CInfobase& infobase, const std::string& text);
 
 bool HasSecuritySet(CInfobase& infobase);  // returns false if all records are visible
+// Returns the visible records, or null if all records are visible.
+std::shared_ptr<const storage::CBasicSet> GetSecuritySet(CInfobase& infobase);
 // Returns the visible records of the set. If all records are visible, returns the set itself.
 std::shared_ptr<const storage::CBasicSet> ApplySecuritySet(CInfobase& infobase,
                                                            std::shared_ptr<const storage::CBasicSet> set);

@@ -140,5 +140,44 @@ TEST_F(OpenInfobaseTest, FindsOnlyRecordsThatTheSecurityQueryAllows) {
   EXPECT_THAT(Search("plan"), ElementsAre("a", "b"));
 }
 
+TEST_F(OpenInfobaseTest, ListsOnlyWhatVisibleRecordsContain) {
+  const STAVID price = AddField("Price", 3, 2), day = AddField("Day", 4, 2);
+  const auto write = [&](const std::string& number, const std::string& date, const std::string& text,
+                         const STAVID& level = {}) {
+    const auto tag = [](const STAVID& field, const std::string& value) {
+      return MemoryInfobase::MakeBeginTag(field) + value + MemoryInfobase::MakeEndTag(field) + ' ';
+    };
+    Write(tav, {}, "\7" + text + "\7 " + tag(price, number) + tag(day, date), level);
+    ASSERT_EQ(result, 0) << error;
+  };
+  const STAVID chapter = AddLevel(tav, "Chapter");
+  write("1", "6/1/1999", "open plan", chapter);
+  write("2", "6/2/1999", "secret plan", chapter);
+  write("3", "6/3/1999", "secret agent");
+  write("1", "6/4/1999", "visible");
+  UpdateIndex();
+  ASSERT_EQ(engine::RunForReading(
+                tav, &version, error,
+                [&](engine::CInfobase& infobase) { engine::SetSecuritySet(infobase, "[not:secret]"); }),
+            0)
+      << error;
+
+  const auto list = [&](uint32_t kind, const char* scope, bool forward = true, const char* start = "") {
+    std::vector<std::string> names;
+    const SrvNameProc add = [](void* user, uint32_t, const char* name) -> int32_t {
+      static_cast<std::vector<std::string>*>(user)->push_back(name);
+      return 1;
+    };
+    EXPECT_EQ(Srv_Iterate(tav, kind, scope, "", start, 0, forward, add, &names, &version, error), 0) << error;
+    return names;
+  };
+  EXPECT_THAT(list(SRV_WORDS, ""), ElementsAre("open", "plan", "visible"));
+  EXPECT_THAT(list(SRV_WORDS, "", false, "secret"), ElementsAre("visible", "plan", "open"));
+  EXPECT_THAT(list(SRV_FIELD_TERMS, "Price"), ElementsAre("1"));
+  EXPECT_THAT(list(SRV_FIELD_TERMS, "Day", false), ElementsAre("06-04-1999", "06-01-1999"));
+  EXPECT_THAT(list(SRV_CHILDREN, ""), ElementsAre("open plan"));
+  EXPECT_THAT(list(SRV_HEADINGS, "Chapter"), ElementsAre("open plan"));
+}
+
 }  // namespace
 }  // namespace retrieval
