@@ -96,7 +96,8 @@ class CTavMiscPage : public CTavPage {
   bool OnApply() override {
     if (!hasNewPhrase_) return true;
     if (Tav_ChangePassPhraseA(infobase_, oldPhrase_, newPhrase_) != TAV_OK)
-      return ShowManagerError(msg::kCannotChangePassword);
+      return ShowManagerError(isEncrypted_ && !*newPhrase_ ? msg::kEncryptedNeedsPassword
+                                                           : msg::kCannotChangePassword);
     ErasePhrases();
     // The new password is already in the file. Changing it has also locked the file, so nobody else can open
     // it until the infobase is saved. Without other changes, the user would have no reason to save it. So
@@ -145,7 +146,8 @@ class CTavMiscPage : public CTavPage {
     indicate(kPhraseIndex, made.flags & TAVCREATE_PHRASES);
     indicate(kHeadingIndex, made.flags & TAVCREATE_HEADINGS);
     indicate(kPassPhrase, made.encryption != 0);
-    indicate(kEncrypted, made.encryption > 1);
+    isEncrypted_ = isKnown && made.encryption > 1;
+    indicate(kEncrypted, isEncrypted_);
     indicate(kCompressed, made.compression != 0);
     Dlg_SetText(Window(), kCompression,
                 GetString(made.compression == 1 ? msg::kStandardCompression : msg::kOwnCompressionTable));
@@ -153,7 +155,7 @@ class CTavMiscPage : public CTavPage {
   }
 
   char oldPhrase_[kPhraseSize] = "", newPhrase_[kPhraseSize] = "";
-  bool hasNewPhrase_ = false;
+  bool hasNewPhrase_ = false, isEncrypted_ = false;
 };
 
 }  // namespace

@@ -180,6 +180,20 @@ TEST_F(Properties, SetsAndRemovesPassword) {
   EXPECT_TRUE(OpenAsOtherUser(1, "open"));
 }
 
+TEST_F(Properties, ExplainsHowToRemovePasswordOfEncryptedInfobase) {
+  const tagTAVCREATEOPTIONSA options{.size = sizeof options, .encryption = 2, .passPhrase = "sesame"};
+  tagTAV* secret = nullptr;
+  RequireSuccess(Tav_CreateInfobaseA(Tav_GetInfobaseSession(infobase_), "secret.tav", &options, &secret));
+  RequireSuccess(Tav_CommitA(secret, nullptr, nullptr));
+  const auto steps = [](ZWND page, ZWND sheet) {
+    ChangePhrase(page, "sesame", "");
+    EXPECT_THAT(GetMessageAfterClick(sheet, kIdOk), HasMessage(msg::kEncryptedNeedsPassword, "bqrenu4"));
+    ChangePhrase(page, "sesame", "open");
+  };
+  OpenPage(kMisc, steps, secret);
+  EXPECT_EQ(Tav_ChangePassPhraseA(secret, "open", "sesame"), TAV_OK) << Tav_GetErrorA();
+}
+
 TEST(Icon, DecodesMaskAndRejectsDamagedData) {
   const std::string icon = "\x28\0\0\0\2\0\0\0\4\0\0\0\1\0\1\0"s + std::string(24, '\0') +
                            "\0\0\xFF\0\xFF\0\0\0"s + "\x80\0\0\0\x40\0\0\0"s + "\x40\0\0\0\0\0\0\0"s;
