@@ -35,7 +35,7 @@ ZRCTRL_EXPORT Obj_GetSize_Func Ole_GetSize;
 ZRCTRL_EXPORT Obj_SetSize_Func Ole_SetSize;
 ZRCTRL_EXPORT Obj_Paint_Func Ole_Paint;
 ZRCTRL_EXPORT Obj_EventHandler_Func Ole_EventHandler;
-// A package has one verb, which lets the user open its file or save a copy (ZrCtrl_OpenFile).
+// A package has one verb, which lets the user open its file or save a copy (ZrCtrl_OpenStoredFile).
 ZRCTRL_EXPORT Obj_ExecuteVerb_Func Ole_ExecuteVerb;
 ZRCTRL_EXPORT Obj_EnumVerbsA_Func Ole_EnumVerbsA;
 ZRCTRL_EXPORT Obj_AddPages_Func Ole_AddPages;

@@ -10,6 +10,9 @@
 // Asks the user whether to open the file with the program that the desktop uses for it, or to save a copy.
 // Files that could run as a program can only be saved. Returns 0, ZRCTRL_CANCELLED or ZRCTRL_FAILED.
 ZRCTRL_EXPORT int32_t ZrCtrl_OpenFile(ZWND owner, const char* path);
+// Like ZrCtrl_OpenFile, but for the copy of a file that is stored in this infobase. Users who don't have the
+// right to export from the infobase can only open the file.
+ZRCTRL_EXPORT int32_t ZrCtrl_OpenStoredFile(ZWND owner, tagTAV* infobase, const char* path);
 
 // Returns a name under which the file can safely be written to a folder. It contains no path, and the file
 // isn't hidden.

@@ -192,7 +192,8 @@ int32_t Ole_ExecuteVerb(tagOBJECT* object, ZWND window, int32_t, int32_t, int32_
     const COleSite& site = GetSite(object);
     if (site.isStatic) Fail(ZRCTRL_FAILED, msg::kObjectIsOnlyPicture);
     if (!site.package || verb != kOpenVerb) Fail(ZRCTRL_FAILED, msg::kObjectCannotBeOpened);
-    const int32_t code = ZrCtrl_OpenFile(window, Unpack(site.infobase, *site.package).c_str());
+    const int32_t code =
+        ZrCtrl_OpenStoredFile(window, site.infobase, Unpack(site.infobase, *site.package).c_str());
     if (code != ZRCTRL_CANCELLED) CheckLibraryCode(code);
   });
 }

@@ -24,7 +24,7 @@ enum : int { kName = 110, kKind, kWarning, kProgramWarning, kOpen = 120, kSaveAs
 
 constexpr size_t kChunkSize = 1 << 20;
 
-int AskUser(ZWND owner, const std::string& name, const FileKind& kind) {
+int AskUser(ZWND owner, const std::string& name, const FileKind& kind, bool maySave) {
   return Dlg_Run(GetResourceHandle(), kOpenFileDialog, owner,
                  [&](ZWND dialog, uint32_t message, uintptr_t wparam, intptr_t) {
                    if (message == WM_INITDIALOG) {
@@ -32,6 +32,7 @@ int AskUser(ZWND owner, const std::string& name, const FileKind& kind) {
                      Dlg_SetText(dialog, kKind, kind.description);
                      Dlg_Show(dialog, kind.mayBeExecutable ? kWarning : kProgramWarning, false);
                      Dlg_Enable(dialog, kOpen, !kind.mayBeExecutable);
+                     Dlg_Enable(dialog, kSaveAs, maySave);
                      Dlg_FocusControl(dialog, kIdCancel);
                    }
                    if (message == WM_COMMAND && CommandCode(wparam) == kClicked)
@@ -54,7 +55,7 @@ void Copy(platform::CFile& from, const std::string& fromPath, const std::string&
   if (copy.Commit() != 0) Fail(ZRCTRL_FAILED, msg::kCannotWriteFile, {toPath});
 }
 
-int32_t OpenFile(ZWND owner, const std::string& given) {
+int32_t OpenFile(ZWND owner, const std::string& given, bool maySave) {
   // Resolves symbolic links, because the desktop opens the file that a link points to, and that file must be
   // checked. The result is an absolute path, which can't be mistaken for a web address or a command-line
   // option.
@@ -70,7 +71,8 @@ int32_t OpenFile(ZWND owner, const std::string& given) {
 
   const std::string name = MakeSafeFileName(path.filename().string());
   const FileKind kind = DetectFileKind(name, beginning);
-  const int choice = AskUser(owner, name, kind);
+  if (kind.mayBeExecutable && !maySave) Fail(ZRCTRL_FAILED, msg::kNoRightToSaveProgram, {name});
+  const int choice = AskUser(owner, name, kind, maySave);
   if (choice == kOpen && !kind.mayBeExecutable) {
     const platform::ProgramResult started = Desk_OpenFileOrAddress(path, [owner, name] {
       Dlg_MessageBox(Wnd_Exists(owner) ? owner : nullptr, Ctl_Text(msg::kNoProgramOpensFile, {name}), "",
@@ -90,5 +92,10 @@ int32_t OpenFile(ZWND owner, const std::string& given) {
 }  // namespace controls
 
 int32_t ZrCtrl_OpenFile(ZWND owner, const char* path) {
-  return controls::Guarded([&] { return controls::OpenFile(owner, path); });
+  return controls::Guarded([&] { return controls::OpenFile(owner, path, true); });
+}
+
+int32_t ZrCtrl_OpenStoredFile(ZWND owner, tagTAV* infobase, const char* path) {
+  return controls::Guarded(
+      [&] { return controls::OpenFile(owner, path, (Tav_GetSecurity(infobase) & TAV_RIGHT_EXPORT) != 0); });
 }

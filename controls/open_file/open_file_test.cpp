@@ -47,6 +47,14 @@ TEST_F(OpenFileTest, AsksUserAndOnlySavesPrograms) {
   EXPECT_EQ(ZrCtrl_OpenFile(nullptr, "script.txt"), ZRCTRL_OK);
   EXPECT_EQ(std::filesystem::file_size("copy"), 10u);
   EXPECT_EQ(ZrCtrl_OpenFile(nullptr, "missing"), ZRCTRL_FAILED);
+
+  tagTAV* const withoutRights = nullptr;
+  ExpectDialog(kDialog, [&](ZWND dialog) {
+    EXPECT_FALSE(Dlg_IsEnabled(dialog, kSaveAs));
+    PressAndReleaseKey(VK_RETURN);
+  });
+  EXPECT_EQ(ZrCtrl_OpenStoredFile(nullptr, withoutRights, "letter.txt"), ZRCTRL_CANCELLED);
+  EXPECT_EQ(ZrCtrl_OpenStoredFile(nullptr, withoutRights, "script.txt"), ZRCTRL_FAILED);
   EXPECT_EQ(programs.TakeCalls(), std::vector{"xdg-open|" + folder_ + "/letter.txt"});
   StopLibrary();
 }

@@ -226,7 +226,7 @@ bool Data_ExecuteLink(ZWND owner, tagTAV* infobase, const tagTAVID& object) {
   const std::string path = folder + '/' + *name;
   if (!IsCopyCurrent(infobase, object, path) && !ExtractFile(owner, infobase, object, path, isPrivate))
     return fail();
-  const int32_t result = ZrCtrl_OpenFile(owner, path.c_str());
+  const int32_t result = ZrCtrl_OpenStoredFile(owner, infobase, path.c_str());
   return result == ZRCTRL_CANCELLED ? FailAsCanceled() : uikit::CheckControlResult(result) || fail();
 }
 
