@@ -79,9 +79,9 @@ void MergeText(CInfobase& infobase, ReconcileRun& run, CBRecord record) {
   StoreVersionHashes(infobase, record.id, MergedText(infobase, *merged).GetVersionHashes());
 }
 
-// Stores a text in which only the master's marks, such as bookmarks, are new. Such a text isn't merged again,
-// but the stored hashes of its versions must be updated. Otherwise, the next merge would treat these versions
-// as text that the reader has changed.
+// Stores a text to which marks, such as bookmarks, were copied (replace_marks.h). Such a text isn't merged
+// again, but the stored hashes of its versions must be updated. Otherwise, the next merge would treat these
+// versions as text that the reader has changed.
 void StoreTextWithNewMarks(CInfobase& infobase, const TextWithNewMarks& textWithNewMarks) {
   CBRecord record = GetRecord(infobase, textWithNewMarks.record);
   const auto masterRecord = storage::Retrieve(GetMaster(infobase), CBRecord::KeyForPosition(record.position));

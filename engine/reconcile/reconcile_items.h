@@ -22,8 +22,11 @@
 //
 // A text must be merged if the master's text is no longer the one that the reader has seen, or if the master
 // has deleted the record. Version numbers aren't sufficient to detect this, because a publisher may release a
-// copy whose changes were made before the last edition was released. If only marks have changed that readers
-// can't see (replace_marks.h), they are copied to the shadow's text.
+// copy whose changes were made before the last edition was released.
+//
+// Some changes don't need merging, because marks can be copied instead (replace_marks.h): the master has
+// changed only marks that readers can't see, the reader has only set bookmarks, or the reader has only added
+// notes and highlights, while the master has changed only formats.
 //
 // If a reader joins a record to another one, or moves its text with the clipboard, the record itself is
 // deleted in the shadow, but its text is still displayed in another record. If the master then changes this
@@ -87,11 +90,10 @@ struct HeadingDifference {
   STAVID masterLevel;
 };
 
-// A record in which the master has changed only marks that readers can't see (replace_marks.h). The caller
-// must store the text.
+// A text to which marks were copied instead of merging it (replace_marks.h). The caller must store it.
 struct TextWithNewMarks {
   STAVID record;
-  std::vector<uint8_t> text;  // the shadow's text with the new marks
+  std::vector<uint8_t> text;
 };
 
 struct ReconciledRecords {

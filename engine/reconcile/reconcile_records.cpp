@@ -199,7 +199,7 @@ class RecordReconcile {
   void Store(const OwnRecord& own);
   void StoreHeading(const CBRecord& record, bool isDeleted, const STAVID& masterLevel);
   bool NeedsMerging(const CBRecord& record, const CBRecord* masterRecord) const;
-  bool CopyMasterMarks(const CBRecord& record, const CBRecord& masterRecord);
+  bool CopyMarks(const CBRecord& record, const CBRecord& masterRecord);
   void MoveMarks(LocalSet marks, LocalSet removed, const Set& added);
   void Unindex(CBUnindexRecord old);
 
@@ -355,14 +355,15 @@ bool RecordReconcile::NeedsMerging(const CBRecord& record, const CBRecord* maste
   return Normalize(LoadOriginalText(record.id)) != Normalize(LoadMasterText(masterRecord));
 }
 
-// If the master has changed only marks that readers can't see, copies them to the reader's text. Returns
-// whether this was the case.
-bool RecordReconcile::CopyMasterMarks(const CBRecord& record, const CBRecord& masterRecord) {
+// Copies the marks from one text to the other if this is sufficient to combine the changes of the reader and
+// the master. Otherwise, returns false, and the texts must be merged.
+bool RecordReconcile::CopyMarks(const CBRecord& record, const CBRecord& masterRecord) {
   const bool isOtherLevel = !IsNone(masterRecord.level) && masterRecord.level != record.level;
   if (isOtherLevel || withMovedText_.contains(record.id)) return false;
-  auto text =
-      ReplaceMasterMarks(load_(layers_.work, VSTREAM_PARTITION::kRecordText, record.text, record.compression),
-                         LoadOriginalText(record.id), LoadMasterText(&masterRecord));
+  const auto own = load_(layers_.work, VSTREAM_PARTITION::kRecordText, record.text, record.compression);
+  const auto original = LoadOriginalText(record.id), masterText = LoadMasterText(&masterRecord);
+  auto text = ReplaceMasterMarks(own, original, masterText);
+  if (!text) text = CopyReaderMarks(own, original, masterText);
   if (!text) return false;
   result_.textsWithNewMarks.push_back({record.id, std::move(*text)});
   return true;
@@ -408,7 +409,7 @@ void RecordReconcile::Store(const OwnRecord& own) {
   StoreHeading(record, false, masterLevel);
   sets_.Add(LocalSet::kToIndex, own.newPosition);
   if (!NeedsMerging(record, masterRecord ? &*masterRecord : nullptr)) return;
-  if (!masterRecord || !CopyMasterMarks(record, *masterRecord)) toMerge_.Add(own.newPosition);
+  if (!masterRecord || !CopyMarks(record, *masterRecord)) toMerge_.Add(own.newPosition);
 }
 
 // Updates one of the stored sets of records, such as the records to merge, after its records have moved.

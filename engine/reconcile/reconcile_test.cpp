@@ -344,6 +344,28 @@ TEST_F(ReconcileTest, TextWithNewMarksIsOriginalOfNextMerge) {
   }
 }
 
+TEST_F(ReconcileTest, MarkedTextIsNotMergedIfOnlyFormatsAreNew) {
+  const auto write = [](bool isBold, bool isHighlighted) {
+    const tagTAVCHARA format{.size = sizeof format, .mask = TAVCHAR_BOLD, .bold = isBold};
+    const STAVID highlighter{99};
+    TextCopy copy;
+    copy.SetFormatFromToken(TXR_CHARFORMAT, reinterpret_cast<uintptr_t>(&format), 0);
+    copy.SetFormatFromToken(TXR_HIGHLIGHTER, isHighlighted, reinterpret_cast<uintptr_t>(&highlighter));
+    copy.WriteWithFormats(TXR_TEXT, reinterpret_cast<uintptr_t>("text"), 4);
+    const std::vector<uint8_t> text = copy.FinishText();
+    return std::string(text.begin(), text.end());
+  };
+  const STAVID record = Write(master, {}, write(false, false));
+  PublishEdition();
+  Rewrite(shadow, record, write(false, true));
+  Rewrite(master, record, write(true, false));
+  PublishEdition();
+  Reconcile();
+  ASSERT_EQ(result, 0) << error;
+  const std::vector<uint8_t> text = LoadText(*shadow->infobase, GetRecord(*shadow->infobase, record));
+  EXPECT_EQ(std::string(text.begin(), text.end()), write(true, true));
+}
+
 TEST_F(ReconcileTest, NewRecordsOfMasterDoNotReplaceOwnRecords) {
   const STAVID first = Write(master, {}, "first");
   PublishEdition();

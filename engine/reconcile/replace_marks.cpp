@@ -12,16 +12,43 @@ namespace {
 // treated as equal.
 constexpr uint8_t kUnknownCharSet = 0, kAnsiCharSet = 1;
 
+enum class MarkKinds { kInvisible, kAll };
+
 struct Mark {
   uint32_t token;
-  STAVID id;
-  size_t position;  // number of characters before the mark
+  STAVID id;                       // none for a note
+  size_t position;                 // number of characters before the mark
+  bool isStart = false;            // whether a highlight starts or ends here
+  std::optional<StoredLink> note;  // the content of a note
 
   friend bool operator==(const Mark&, const Mark&) = default;
 };
 
-bool IsMark(uint32_t token) {
-  return token == TXR_BOOKMARK || token == TXR_JUMPDEST;
+bool IsVisible(const Mark& mark) {
+  return mark.token == TXR_HIGHLIGHTER || mark.token == TXR_NOTE;
+}
+
+// Returns nothing if the token isn't a mark of these kinds. Groups and links are treated separately.
+std::optional<Mark> ReadMark(uint32_t token, uintptr_t a, uintptr_t b, size_t position, MarkKinds kinds) {
+  if (token == TXR_BOOKMARK || token == TXR_JUMPDEST)
+    return Mark{token, *reinterpret_cast<const STAVID*>(a), position};
+  if (kinds == MarkKinds::kInvisible) return {};
+  if (token == TXR_HIGHLIGHTER) return Mark{token, *reinterpret_cast<const STAVID*>(b), position, a != 0};
+  if (token == TXR_NOTE)
+    return Mark{token, {}, position, false, StoredLink(*reinterpret_cast<const tagTAVLINKA*>(a), nullptr)};
+  return {};
+}
+
+void WriteMark(const Mark& mark, TextCopy& copy) {
+  const auto id = reinterpret_cast<uintptr_t>(&mark.id);
+  if (mark.token == TXR_HIGHLIGHTER) {
+    copy.SetFormatFromToken(mark.token, mark.isStart, id);
+  } else if (mark.note) {
+    const tagTAVLINKA note = mark.note->Get();
+    copy.Write(mark.token, reinterpret_cast<uintptr_t>(&note));
+  } else {
+    copy.Write(mark.token, id);
+  }
 }
 
 // Returns the characters that a token represents in the text. Positions are measured in these characters.
@@ -47,14 +74,14 @@ std::string GetCharacters(uint32_t token, uintptr_t a, uintptr_t b) {
 
 // Splits a text into its marks and `rest`. If two texts differ only in their marks, `rest` is the same.
 struct MarkedText {
-  explicit MarkedText(common::Bytes text) {
+  MarkedText(common::Bytes text, MarkKinds kinds) {
     TextCopy copy;
     ForEachToken(NormalizeTables(text), [&](uint32_t token, uintptr_t a, uintptr_t b) {
       const auto* id = reinterpret_cast<const STAVID*>(a);
       if (token == TXR_GROUP) {
         groups.insert(groups.end(), id, id + b);
-      } else if (IsMark(token)) {
-        marks.push_back({token, *id, characters.size()});
+      } else if (auto mark = ReadMark(token, a, b, characters.size(), kinds)) {
+        marks.push_back(std::move(*mark));
       } else if (token == TXR_CHARFORMAT) {
         tagTAVCHARA format = *reinterpret_cast<const tagTAVCHARA*>(a);
         if (format.charSet == kUnknownCharSet) format.charSet = kAnsiCharSet;
@@ -72,15 +99,22 @@ struct MarkedText {
           copy.Write(token, a, b);
         else
           copy.WriteWithFormats(token, a, b);
+        if (token == TXR_PICTURE) pictures.push_back(*id);
         characters += more;
       }
     });
     rest = copy.FinishText();
   }
 
+  std::vector<Mark> GetVisibleMarks() const {
+    std::vector<Mark> visible;
+    std::ranges::copy_if(marks, std::back_inserter(visible), IsVisible);
+    return visible;
+  }
+
   std::string characters;
   std::vector<Mark> marks;
-  std::vector<STAVID> groups;
+  std::vector<STAVID> groups, pictures;
   std::vector<StoredLink> links;
   std::vector<uint8_t> rest;
 };
@@ -137,15 +171,11 @@ class LinkMap {
   std::vector<bool> isUsed_;
 };
 
-}  // namespace
-
-std::optional<std::vector<uint8_t>> ReplaceMasterMarks(common::Bytes shadowText, common::Bytes oldMasterText,
-                                                       common::Bytes newMasterText) {
-  const MarkedText before(oldMasterText), after(newMasterText);
-  if (before.rest != after.rest) return {};
-
-  const MarkedText shadow(shadowText);
-  const PositionMap position(before.characters, shadow.characters);
+// Returns a copy of `text` in which the marks have changed in the same way as from `before` to `after`.
+std::vector<uint8_t> ChangeMarks(common::Bytes text, const MarkedText& before, const MarkedText& after,
+                                 MarkKinds kinds) {
+  const MarkedText target(text, kinds);
+  const PositionMap position(before.characters, target.characters);
   const std::vector<Mark> removed = Subtract(before.marks, after.marks);
   std::vector<Mark> added = Subtract(after.marks, before.marks);
   for (Mark& mark : added) mark.position = position(mark.position);
@@ -153,7 +183,7 @@ std::optional<std::vector<uint8_t>> ReplaceMasterMarks(common::Bytes shadowText,
   LinkMap links(before.links, after.links);
 
   TextCopy copy;
-  std::vector<STAVID> groups = Subtract(shadow.groups, Subtract(before.groups, after.groups));
+  std::vector<STAVID> groups = Subtract(target.groups, Subtract(before.groups, after.groups));
   for (const STAVID& group : Subtract(after.groups, before.groups))
     if (!std::ranges::count(groups, group)) groups.push_back(group);
   if (!groups.empty()) copy.Write(TXR_GROUP, reinterpret_cast<uintptr_t>(groups.data()), groups.size());
@@ -161,16 +191,15 @@ std::optional<std::vector<uint8_t>> ReplaceMasterMarks(common::Bytes shadowText,
   size_t at = 0;  // number of characters that have been written
   auto next = added.begin();
   const auto writeMarks = [&](size_t before) {
-    for (; next != added.end() && next->position < before; ++next)
-      copy.Write(next->token, reinterpret_cast<uintptr_t>(&next->id));
+    for (; next != added.end() && next->position < before; ++next) WriteMark(*next, copy);
   };
-  ForEachToken(shadowText, [&](uint32_t token, uintptr_t a, uintptr_t b) {
+  ForEachToken(text, [&](uint32_t token, uintptr_t a, uintptr_t b) {
     if (token == TXR_GROUP) return;
-    if (IsMark(token)) {
-      const auto isSame = [&](const Mark& mark) {
-        return mark.token == token && mark.id == *reinterpret_cast<const STAVID*>(a);
+    if (const auto mark = ReadMark(token, a, b, at, kinds)) {
+      const auto isSame = [&](const Mark& other) {
+        return IsVisible(*mark) ? other == *mark : other.token == token && other.id == mark->id;
       };
-      if (std::ranges::none_of(removed, isSame)) copy.Write(token, a, b);
+      if (std::ranges::none_of(removed, isSame)) WriteMark(*mark, copy);
       return;
     }
     if (copy.SetFormatFromToken(token, a, b)) {
@@ -201,6 +230,28 @@ std::optional<std::vector<uint8_t>> ReplaceMasterMarks(common::Bytes shadowText,
   });
   writeMarks(SIZE_MAX);
   return copy.FinishText();
+}
+
+}  // namespace
+
+std::optional<std::vector<uint8_t>> ReplaceMasterMarks(common::Bytes shadowText, common::Bytes oldMasterText,
+                                                       common::Bytes newMasterText) {
+  constexpr MarkKinds kKinds = MarkKinds::kInvisible;
+  const MarkedText before(oldMasterText, kKinds), after(newMasterText, kKinds);
+  if (before.rest != after.rest) return {};
+  return ChangeMarks(shadowText, before, after, kKinds);
+}
+
+std::optional<std::vector<uint8_t>> CopyReaderMarks(common::Bytes shadowText, common::Bytes oldMasterText,
+                                                    common::Bytes newMasterText) {
+  constexpr MarkKinds kKinds = MarkKinds::kAll;
+  const MarkedText before(oldMasterText, kKinds), shadow(shadowText, kKinds), after(newMasterText, kKinds);
+  if (before.rest != shadow.rest) return {};
+  const std::vector<Mark> visible = before.GetVisibleMarks();
+  const bool isContentSame = before.characters == after.characters && before.pictures == after.pictures &&
+                             visible == after.GetVisibleMarks();
+  if (!isContentSame && visible != shadow.GetVisibleMarks()) return {};
+  return ChangeMarks(newMasterText, before, shadow, kKinds);
 }
 
 }  // namespace engine

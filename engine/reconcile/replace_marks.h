@@ -1,7 +1,11 @@
-// Marks in a publisher's text that readers can't see: bookmarks, destinations of links, groups, and the
-// targets of links. Word processors often rename them in each edition, although nothing else in the text has
-// changed. If a reader has changed such a text, it must get the new marks, because otherwise links would lead
-// nowhere. But it isn't necessary to merge the text.
+// Combines a reader's text with the publisher's new text if one of them differs from the previous edition
+// only in marks. Such texts don't have to be merged:
+//
+// - Word processors often rename marks that readers can't see in each edition, although nothing else in the
+//   text has changed: bookmarks, destinations of links, groups, and the targets of links. The reader's text
+//   must get the new marks, because otherwise links would lead nowhere.
+// - Most readers don't change a text, but only add notes, highlights and bookmarks. If the publisher then
+//   changes its format, such as the font of the whole book, these marks are copied to the new text.
 //
 // In this folder, "master" means the published infobase, and "shadow" the file with a reader's notes and
 // changes.
@@ -19,5 +23,11 @@ namespace engine {
 // differ in more than marks.
 std::optional<std::vector<uint8_t>> ReplaceMasterMarks(common::Bytes shadowText, common::Bytes oldMasterText,
                                                        common::Bytes newMasterText);
+
+// Copies the reader's marks to the master's new text. Returns nothing if the reader has changed more than
+// marks. Notes and highlights refer to the words. Therefore, also returns nothing if the reader has changed
+// any of them and the master has changed words, pictures, notes or highlights.
+std::optional<std::vector<uint8_t>> CopyReaderMarks(common::Bytes shadowText, common::Bytes oldMasterText,
+                                                    common::Bytes newMasterText);
 
 }  // namespace engine

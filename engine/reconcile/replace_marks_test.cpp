@@ -11,10 +11,12 @@ constexpr std::string_view kContent = "what the popup shows";
 
 // Converts a short notation to record text. "1" to "9" are bookmarks and, after a "!", destinations of links.
 // "#12" means the groups 1 and 2. "(x" starts a link to x with the content kContent, and ")" ends it. "[x" is
-// a link without characters. "*" starts or ends a highlight, and "/" ends a paragraph.
+// a link without characters. "*" starts or ends a highlight, "+" starts or ends bold text, "^" is a note, and
+// "/" ends a paragraph.
 std::vector<uint8_t> Write(const std::string& notation) {
   TextCopy copy;
   bool isHighlighted = false;
+  tagTAVCHARA format{sizeof format, TAVCHAR_BOLD};
   const auto at = [](const auto& thing) { return reinterpret_cast<uintptr_t>(&thing); };
   for (size_t i = 0; i < notation.size(); ++i) {
     const char c = notation[i];
@@ -37,6 +39,12 @@ std::vector<uint8_t> Write(const std::string& notation) {
     } else if (c == '*') {
       isHighlighted = !isHighlighted;
       copy.SetFormatFromToken(TXR_HIGHLIGHTER, isHighlighted, at(highlighter));
+    } else if (c == '+') {
+      format.bold = !format.bold;
+      copy.SetFormatFromToken(TXR_CHARFORMAT, at(format), 0);
+    } else if (c == '^') {
+      const tagTAVLINKA note{sizeof note, "Popup", 0, nullptr, kContent.size(), kContent.data()};
+      copy.Write(TXR_NOTE, at(note));
     } else if (c == '/') {
       copy.WriteWithFormats(TXR_END_PARA);
     } else {
@@ -69,6 +77,26 @@ TEST(MasterMarks, CopiesMarksToShadowText) {
       EXPECT_EQ(result, Write(expected));
       EXPECT_EQ(std::ranges::search(*result, kContent).empty(), expected.find('(') == expected.npos);
     }
+  }
+}
+
+TEST(MasterMarks, CopiesReaderMarksToNewText) {
+  const struct {
+    std::string old, own, now, expected;
+  } cases[] = {
+      {"text", "te*xt*", "+text+", "+te*xt+*"},
+      {"some/text", "#1some/^3te*xt*", "so+me/te+xt", "#1so+me/^3te+*xt*"},
+      {"(xlink) text", "^(xlink) text", "(ylink) +text+", "^(ylink) +text+"},
+      {"*text*", "text", "+*text*+", "+text+"},
+      {"text", "#1te3xt", "new text", "#1new te3xt"},  // bookmarks and groups don't refer to the words
+      {"text", "*text*", "+texts+", ""},
+      {"text", "*texts*", "+text+", ""},
+      {"text", "^text", "+^text+", ""},  // a paragraph can have only one note
+  };
+  for (const auto& [old, own, now, expected] : cases) {
+    SCOPED_TRACE(own + " and " + now);
+    const auto result = CopyReaderMarks(Write(own), Write(old), Write(now));
+    EXPECT_EQ(result, expected.empty() ? std::nullopt : std::optional(Write(expected)));
   }
 }
 
