@@ -68,6 +68,39 @@ ZWND FindTavView(const tagTAVID& id, const std::string& locator) {
   });
 }
 
+// An infobase that was closed because a link reused its window.
+struct ReplacedInfobase {
+  std::string book;  // path of the infobase itself or, for a shadow, of its master
+  std::string locator;
+};
+
+// Contains only the last one for each book.
+std::vector<ReplacedInfobase>& GetReplacedInfobases() {
+  static auto& infobases = *new std::vector<ReplacedInfobase>;
+  return infobases;
+}
+
+void RememberReplacedInfobase(ZWND view) {
+  const std::string locator = GetViewLocator(view), master = GetMasterLocator(TavView_GetTav(view));
+  const std::string book = GetPath(master.empty() ? locator : master);
+  std::vector<ReplacedInfobase>& replaced = GetReplacedInfobases();
+  std::erase_if(replaced, [&](const ReplacedInfobase& other) { return other.book == book; });
+  replaced.push_back({book, locator});
+}
+
+// Returns the locator of the user's notes on the book with this path if a link has closed them. Otherwise,
+// returns an empty string.
+std::string FindReplacedNotes(const std::string& book) {
+  std::error_code unknown;
+  for (const ReplacedInfobase& infobase : GetReplacedInfobases()) {
+    const std::string path = GetPath(infobase.locator);
+    if (platform::ArePathsEquivalent(infobase.book, book) && !platform::ArePathsEquivalent(path, book) &&
+        std::filesystem::exists(path, unknown))
+      return infobase.locator;
+  }
+  return "";
+}
+
 bool AskForDisc(const std::string& locator) {
   const std::string text = uikit::FormatResourceString(msg::kInsertDisc, {GetTitleFromRegistry(locator)});
   return Dlg_MessageBox(nullptr, text, uikit::Brevio_GetTitle(), kBoxOkCancel | kIconInformation) == kIdOk;
@@ -151,7 +184,10 @@ class Opening {
 
   bool MayReuse() {
     uikit::Brevio_SetError({});
-    mayReuse_ = mayReuse_ || TavView_CanClose(view_, false);
+    if (!mayReuse_ && TavView_CanClose(view_, false)) {
+      mayReuse_ = true;
+      RememberReplacedInfobase(view_);
+    }
     return mayReuse_;
   }
 
@@ -183,13 +219,19 @@ ZWND OpenDestinationTav(ZWND view, const std::string& locator, const tagTAVID& i
   // the same ID.
   const std::string file = dialogs::FindLinkedInfobase(TavView_GetTav(view), locator);
   if (file.empty()) return opening.FindOrOpen(FindTavView(id, locator), locator);
-  // If the user's notes on this infobase are open, show them. Otherwise, the user would write new notes into
-  // the infobase itself.
-  const auto showsFile = [&](ZWND other) {
-    return platform::ArePathsEquivalent(GetPath(GetViewLocator(other)), file) ||
-           platform::ArePathsEquivalent(GetPath(GetMasterLocator(TavView_GetTav(other))), file);
+  // Show the user's notes on this infobase if possible. Otherwise, they would seem to be lost, and the user
+  // would write new ones into the infobase itself.
+  const auto showsNotes = [&](ZWND other) {
+    return platform::ArePathsEquivalent(GetPath(GetMasterLocator(TavView_GetTav(other))), file);
   };
-  return opening.FindOrOpen(FindView(showsFile), file);
+  const ZWND shown = FindView([&](ZWND other) {
+    return showsNotes(other) || platform::ArePathsEquivalent(GetPath(GetViewLocator(other)), file);
+  });
+  // After the user has created notes, another window often still shows the infobase without them.
+  const bool isWithoutNotes = shown != view && !(shown && showsNotes(shown));
+  if (const std::string notes = FindReplacedNotes(file); isWithoutNotes && !notes.empty())
+    return opening.FindOrOpen(nullptr, notes);
+  return opening.FindOrOpen(shown, file);
 }
 
 ZWND ReopenInfobase(ZWND view, const std::string& locator, const tagTAVID& id) {

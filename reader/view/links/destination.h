@@ -14,6 +14,9 @@ namespace reader {
 // this ID, or else one with the title or file name in `locator`. If no view shows the infobase yet, opens it,
 // in `view` if `reuseView` is true. If it can't be found, asks the user for the disc and then for the file.
 // The query in the returned view is cleared.
+//
+// If an earlier link has replaced a shadow of the infobase in its view, opens this shadow again, even if
+// another view shows the infobase itself.
 ZWND OpenDestinationTav(ZWND view, const std::string& locator, const tagTAVID& id, bool reuseView);
 // Shows an infobase that was open before. Unlike OpenDestinationTav, doesn't accept another infobase with the
 // same name.

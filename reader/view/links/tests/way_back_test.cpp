@@ -291,6 +291,7 @@ TEST_F(WayBack, LinksFromAndToInfobasesWithNotes) {
   { Book one("one.tav"), two("two.tav"); }
   std::filesystem::create_directory("notes");
   Start("one.tav");
+  const ZWND withoutNotes = View();
   const auto addNotes = [](const std::string& name) {
     const ZWND master = TavView_Open(name + ".tav");
     tagTAVCREATEOPTIONSA options;
@@ -301,16 +302,23 @@ TEST_F(WayBack, LinksFromAndToInfobasesWithNotes) {
     TavView_Close(master, false);
     return notes;
   };
-  const auto follow = [] {
-    EXPECT_TRUE(FollowLink({{.type = LinkType::kInterJump, .locator = "two.tav", .name = "d2"}}));
+  const auto follow = [](const std::string& locator) {
+    EXPECT_TRUE(FollowLink({{.type = LinkType::kInterJump, .locator = locator, .name = "d2"}}));
     return std::filesystem::path(GetLocator(TavView_GetTav(View()))).filename();
   };
   const ZWND notes = addNotes("two");
   Mdi_Activate(addNotes("one"));
-  EXPECT_EQ(follow(), "two.sdw");
+  EXPECT_EQ(follow("two.tav"), "two.sdw");
   EXPECT_EQ(DescribePosition(), "two 2");
   TavView_Close(notes, false);
-  EXPECT_EQ(follow(), "two.tav");
+  EXPECT_EQ(follow("two.tav"), "two.tav");
+
+  // This link has closed the notes on the other book, although a window still shows this book.
+  EXPECT_EQ(follow("one.tav"), "one.sdw");
+  TavView_Close(withoutNotes, false);
+  ASSERT_TRUE(TavView_Open(View(), "one.tav"));
+  EXPECT_EQ(follow("two.tav"), "two.tav");
+  EXPECT_EQ(follow("one.tav"), "one.tav") << "the notes weren't shown last";
 }
 
 TEST_F(WayBack, GoForwardReturnsToTheLastPosition) {
