@@ -231,7 +231,9 @@ ZWND OpenDestinationTav(ZWND view, const std::string& locator, const tagTAVID& i
   const bool isWithoutNotes = shown != view && !(shown && showsNotes(shown));
   if (const std::string notes = FindReplacedNotes(file); isWithoutNotes && !notes.empty())
     return opening.FindOrOpen(nullptr, notes);
-  return opening.FindOrOpen(shown, file);
+  if (shown || !uikit::Tav_SplitUIL(locator).extension.empty()) return opening.FindOrOpen(shown, file);
+  const std::string namesake = dialogs::FindLinkedInfobase(TavView_GetTav(view), locator + ".sdw");
+  return opening.FindOrOpen(nullptr, namesake.empty() ? file : namesake);
 }
 
 ZWND ReopenInfobase(ZWND view, const std::string& locator, const tagTAVID& id) {

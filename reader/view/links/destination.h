@@ -16,7 +16,8 @@ namespace reader {
 // The query in the returned view is cleared.
 //
 // If an earlier link has replaced a shadow of the infobase in its view, opens this shadow again, even if
-// another view shows the infobase itself.
+// another view shows the infobase itself. If no view shows the infobase and the locator has no extension,
+// prefers a shadow with the same name.
 ZWND OpenDestinationTav(ZWND view, const std::string& locator, const tagTAVID& id, bool reuseView);
 // Shows an infobase that was open before. Unlike OpenDestinationTav, doesn't accept another infobase with the
 // same name.

@@ -316,6 +316,7 @@ TEST_F(WayBack, LinksFromAndToInfobasesWithNotes) {
   // This link has closed the notes on the other book, although a window still shows this book.
   EXPECT_EQ(follow("one.tav"), "one.sdw");
   TavView_Close(withoutNotes, false);
+  EXPECT_EQ(follow("two"), "two.sdw") << "names without an extension also mean the notes";
   ASSERT_TRUE(TavView_Open(View(), "one.tav"));
   EXPECT_EQ(follow("two.tav"), "two.tav");
   EXPECT_EQ(follow("one.tav"), "one.tav") << "the notes weren't shown last";
