@@ -59,11 +59,9 @@ BDataTree::BDataTree() {
 
 VDBDATAITEM& BDataTree::Add(std::string_view key, TFRC recordClass, uint32_t flags, uint32_t record) {
   VDBDATAITEM& item = tables.at(recordClass).Get(key);
-  if (data.doCounts) {
-    Count(item, flags, record);
-  } else if ((item.flags & flags) != flags || (flags & (kDefined | kImplicit)) == kDefined) {
-    item.IncCount(flags);
-  }
+  const bool isDefinition = (flags & (kDefined | kImplicit)) == kDefined;
+  if (data.doCounts || isDefinition || (item.flags & flags) != flags) item.IncCount(flags);
+  if (record) item.AddRecord(record);
   return item;
 }
 

@@ -47,8 +47,7 @@ class BDataTree {
   BDataTree();
 
   // Adds a name, or updates its entry. `flags` are values of TFCOUNT. `record` is a position from
-  // Documents::Locate, or 0 for none. If the option "DoCounts" is off, only definitions are counted, and
-  // positions are not stored.
+  // Documents::Locate, or 0 for none. If the option "DoCounts" is off, only definitions are counted.
   VDBDATAITEM& Add(std::string_view key, TFRC recordClass, uint32_t flags, uint32_t record = 0);
   // Adds a query or a command line. Blanks at its start are ignored.
   void AddLongName(std::string_view key, TFRC recordClass, uint32_t flags, uint32_t record);

@@ -59,8 +59,7 @@ bool NameRecorder::RecordDefinition(const flt::Code& code) {
       AddNameAtPosition(code.data ? code.Name() : kNormalLevel, kLevels, kReferenced | kProvided);
       return true;
     case TF_BOOKMARK:
-      Add(code.Name(), kBookmarks, kDefined, 0);
-      return true;
+      return define(kBookmarks);
     case TF_DEFINE_NAMED_POPUP:
       AddNameAtPosition(ToStringView(code.DataAs<FLTNOTE>()->title), kNamedPopups, kDefined);
       return true;
@@ -140,8 +139,10 @@ bool NameRecorder::RecordLink(const flt::Code& code) {
       Add(code.Name(), kScripts, kReferenced, 0);
       break;
     case TF_COMMAND_LINK:
+      Add(code.Name(), kCommands, kReferenced, 0);
+      break;
     case TF_WWW_URL_LINK:
-      Add(code.Name(), code.code == TF_COMMAND_LINK ? kCommands : kAddresses, kReferenced, 0);
+      AddNameAtPosition(code.Name(), kAddresses, kReferenced);
       break;
     default:
       break;

@@ -114,15 +114,18 @@ void ReportBuilder::ListXLinks(const Entry& infobase) {
   report_.WriteHeading(kSource, shownName);
   report_.WriteCode(TF_GROUP, "External Title");
   report_.WriteCode(TF_RECORD_NEW);
+  const XLinkData classes = ChkLksDataTree::GetXLinkData(infobase.item);
   std::unique_ptr<XLinksChk> opened;
   if (data_.HasLinkOption(kTryExternalLinks)) {
     opened = OpenInfobase(infobase.name);
-    if (opened) opened->ReportInfobaseVersion(infobase.name);
+    if (opened)
+      opened->ReportInfobaseVersion(infobase.name);
+    else
+      WriteRecordNumbers(CollectLinks(classes));
   } else {
     report_.FltLogMessage(msg::kExternalLinksOff);
   }
 
-  const XLinkData classes = ChkLksDataTree::GetXLinkData(infobase.item);
   for (size_t kind = 0; kind < classes.size(); ++kind) {
     if (!classes[kind]) continue;
     const auto [title, label, flags] = kExternalLists[kind];
@@ -134,6 +137,19 @@ void ReportBuilder::ListXLinks(const Entry& infobase) {
             .isExternal = true,
             .infobase = opened.get()});
   }
+}
+
+// Returns the positions of all links into another infobase, in the order of the sources.
+VDBDATAITEM ReportBuilder::CollectLinks(const XLinkData& classes) {
+  VDBDATAITEM links;
+  const auto add = [&](const Entry& name) { links.Merge(name.item); };
+  tree_.ListAll(classes[kOtherJumps], add);
+  tree_.ListAll(classes[kOtherQueries], add);
+  tree_.ListAll(classes[kOtherObjects], [&](const Entry& objectClass) {
+    tree_.ListAll(ChkLksDataTree::GetObjClass(objectClass.item), add);
+  });
+  std::ranges::sort(links.records);
+  return links;
 }
 
 std::unique_ptr<XLinksChk> ReportBuilder::OpenInfobase(const std::string& name,

@@ -45,6 +45,7 @@ class ReportBuilder {
   size_t ListNames(const List& list);
   size_t ListObjClasses(const List& list);
   void ListXLinks(const Entry& infobase);
+  VDBDATAITEM CollectLinks(const XLinkData& classes);
   void ListUnused(TFRC recordClass);
   bool ShowsCounts(const List& list) const { return data_.doCounts && !(list.flags & kNoCounts); }
   const char* GetListStyle(const List& list) const;

@@ -129,6 +129,7 @@ Groups
 External Link Checking
 gone.tav
 Error Validator:2503 Unable to open 'gone.tav' for link checking.
+(Rec 3)
 External Jump Links
  Links Destination Name
  1 Far

@@ -66,6 +66,21 @@ TEST_F(ValidateTest, ListsAtMostFiftyRecords) {
   EXPECT_THAT(GetLog(), Not(HasSubstr("(Rec ")));
 }
 
+TEST_F(ValidateTest, ShowsWhereEachBadNameIs) {
+  WriteTestFile("a.tmf", "<RD>a<RD><JL:,none>a<EL><WW:,\"file:///b.doc\">a<EL><BK:b><BK:b>");
+  WriteTestFile(
+      "b.tmf", "<RD><JL:,a,\"gone.tav\">a<EL><RD><OL:,o,Picture,\"gone.tav\">a<EL><QL:,a,\"gone.tav\">a<EL>");
+  for (const char* options : {"", "DoCounts=0;"}) {
+    ASSERT_EQ(Validate("ValToVDB", std::string("RptErrLev=3;Stop=0;") + options, {"a.tmf", "b.tmf"}), 0);
+    const std::string places = GetLog();
+    for (const char* place : {"2412 Jump Link to unknown Jump Destination\na.tmf (Rec 2)\n",
+                              "which readers cannot open\na.tmf (Rec 2)\n",
+                              "Bookmark was defined more than once\na.tmf (Rec 2), (Rec 2)\n",
+                              "'gone.tav' for link checking.\nb.tmf (Rec 1), (Rec 2), (Rec 2)\n"})
+      EXPECT_THAT(places, HasSubstr(place));
+  }
+}
+
 class FilesTest : public ValidateTest {
  protected:
   void SetUp() override {
