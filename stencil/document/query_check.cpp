@@ -37,6 +37,17 @@ std::vector<RadioButton> FindRadioButtons(const std::vector<CDlgItem>& items) {
   return buttons;
 }
 
+// Returns the number of elements without words, such as "[Field City:]". Such an element leaves out all
+// records that don't contain the field.
+size_t CountEmptyElements(std::string_view query) {
+  size_t count = 0;
+  for (size_t end = query.find(']'); end != query.npos; end = query.find(']', end + 1)) {
+    const size_t last = query.substr(0, end).find_last_not_of(' ');
+    if (last != query.npos && query[last] == ':') ++count;
+  }
+  return count;
+}
+
 std::string FindTranslationError(const std::string& query) {
   for (size_t size = kMaxEncodedText;; size *= 2) {
     std::string translated(size, '\0');
@@ -46,30 +57,105 @@ std::string FindTranslationError(const std::string& query) {
   }
 }
 
+// Creates the queries that result when readers fill in the form. They select all check boxes, one radio
+// button, and the first radio button in each of the other groups.
+class FilledForm {
+ public:
+  explicit FilledForm(const TemplateFile& file) : file_(file), buttons_(FindRadioButtons(file.items)) {}
+
+  const std::vector<RadioButton>& GetRadioButtons() const { return buttons_; }
+
+  // Returns the query if readers type text in all fields.
+  std::string GetQuery(const RadioButton& selected) const {
+    return Expand(selected, [](int) { return true; }).query;
+  }
+  std::string GetQueryWithout(int field) const {
+    return Expand({}, [&](int id) { return id != field; }).query;
+  }
+  std::string GetQueryWithOnly(int field, int otherField) const {
+    return Expand({}, [&](int id) { return id == field || id == otherField; }).query;
+  }
+
+  // Returns the IDs of the fields whose text is part of the query.
+  std::vector<int> GetFields() const {
+    std::vector<int> fields;
+    for (const CDlgItem& item : file_.items)
+      if (IsField(item.id) && Expand(
+                                  {}, [](int) { return true; }, item.id)
+                                  .editedStart)
+        fields.push_back(item.id);
+    return fields;
+  }
+  // Reports whether the text of a field is part of an element, as in "[Field City:#E2]".
+  bool IsInElement(int field) const {
+    const Expansion expansion = Expand(
+        {}, [](int) { return true; }, field);
+    const std::string_view before =
+        std::string_view(expansion.query).substr(0, expansion.editedStart.value_or(0));
+    const size_t bracket = before.find_last_of("[]");
+    return bracket != before.npos && before[bracket] == '[';
+  }
+
+ private:
+  template <typename IsFilled>
+  Expansion Expand(const RadioButton& selected, IsFilled isFilled, int editedField = 0) const {
+    const auto getValue = [&](int id) -> ControlValue {
+      if (std::ranges::find(file_.items, id, &CDlgItem::id) == file_.items.end()) return {};
+      const auto button = std::ranges::find(buttons_, id, &RadioButton::id);
+      return {isFilled(id) ? kTypedText : "", button == buttons_.end() || id == selected.id ||
+                                                  (button->isFirst && button->group != selected.group)};
+    };
+    return ExpandTemplate(file_.query, getValue, editedField);
+  }
+
+  const TemplateFile& file_;
+  const std::vector<RadioButton> buttons_;
+};
+
+// Returns the number of a field that readers can't leave empty, although they have filled in another one.
+// Returns nullopt if there is none. Only checks fields whose text is part of an element, because a query can
+// require other text, such as the words in "#E1"/5.
+std::optional<int> FindRequiredField(const FilledForm& form) {
+  const std::vector<int> fields = form.GetFields();
+  if (fields.size() < 2) return std::nullopt;
+  const size_t intended = CountEmptyElements(form.GetQuery({}));
+  for (const int field : fields) {
+    if (!form.IsInElement(field)) continue;
+    const std::string query = form.GetQueryWithout(field);
+    if (CountEmptyElements(query) > intended || !FindTranslationError(query).empty())
+      return field - kDirectiveOffset;
+  }
+  // An element that contains several fields, such as the lowest and the highest price, can still be empty.
+  for (const int filled : fields) {
+    const size_t emptyCount = CountEmptyElements(form.GetQueryWithOnly(filled, filled));
+    for (const int field : fields)
+      if (CountEmptyElements(form.GetQueryWithOnly(filled, field)) < emptyCount)
+        return field - kDirectiveOffset;
+  }
+  return std::nullopt;
+}
+
 }  // namespace
 
 std::string FindQueryError(const TemplateFile& file) {
   if (const std::optional<int> range = FindRangeWithoutEnd(file.query))
     return common::FormatPrintf(uikit::FastString(msg::kRangeWithoutEnd), {*range, *range});
 
-  // Returns the error in the query that results if the reader selects this radio button and, in each of the
-  // other groups, the first one.
-  const std::vector<RadioButton> buttons = FindRadioButtons(file.items);
+  const FilledForm form(file);
   const auto findError = [&](const RadioButton& selected) {
-    const auto getValue = [&](int id) -> ControlValue {
-      if (std::ranges::find(file.items, id, &CDlgItem::id) == file.items.end()) return {};
-      const auto button = std::ranges::find(buttons, id, &RadioButton::id);
-      return {kTypedText, button == buttons.end() || id == selected.id ||
-                              (button->isFirst && button->group != selected.group)};
-    };
-    const std::string query = ExpandTemplate(file.query, getValue).query;
+    const std::string query = form.GetQuery(selected);
     return query.find_first_not_of(' ') != query.npos ? FindTranslationError(query)
                                                       : uikit::FastString(msg::kQueryStaysEmpty);
   };
   std::string error = findError({});
-  for (const RadioButton& button : buttons)
+  for (const RadioButton& button : form.GetRadioButtons())
     if (error.empty()) error = findError(button);
-  return error;
+  if (!error.empty()) return error;
+
+  const std::optional<int> field = FindRequiredField(form);
+  if (!field) return {};
+  return common::FormatPrintf(uikit::FastString(msg::kFieldIsRequired),
+                              {*field, *field, *field, *field, *field});
 }
 
 }  // namespace stencil

@@ -174,7 +174,7 @@ TEST_F(Stencil, TemplateFromWizardFindsRecords) {
 TEST_F(Stencil, WarnsOfErrorsInQuery) {
   frame.NewDocument();
   for (const Kind kind :
-       {Kind::kEdit, Kind::kEdit, Kind::kCheckButton, Kind::kRadioButton, Kind::kRadioButton})
+       {Kind::kEdit, Kind::kEdit, Kind::kEdit, Kind::kCheckButton, Kind::kRadioButton, Kind::kRadioButton})
     Place(kind, {20, 50 + 30 * static_cast<int>(Edited().GetControls().size())});
   TemplateFile file = Edited().ToTemplateFile();
   const std::pair<const char*, const char*> kCases[] = {
@@ -184,7 +184,14 @@ TEST_F(Stencil, WarnsOfErrorsInQuery) {
       {"#R201oak#R201#R202elm#R202 | \"#E1 old\"/#E2", ""},
       {"#R1#E1 #E2", "begins with #R1"},
       {"[Field City: #E2", "closing bracket"},
-      {"#E3", "stays empty"},  // this control doesn't exist
+      {"[Field Title: #E1] [Field City: #E2]", "leave the field #E1 empty"},
+      {"#E1 [Field Price: >= #E2]", "leave the field #E2 empty"},
+      {"#R1[Field Title: #E1]#R1#R2 and [Field City: #E2]#R2", "leave the field #E1 empty"},
+      {"#R1[Field Title: #E1]#R1 #R2[Field City: #E2]#R2", ""},
+      {"[Field Price:#R1 >= #E1#R1#R2 <= #E2#R2]", ""},
+      {"[Field Price:#R1 >= #E1#R1#R2 <= #E2#R2] #E3", "leave the field #E1 empty"},
+      {"[Field Title: #E1] #R101not draft#R101", ""},
+      {"#E4", "stays empty"},  // this control doesn't exist
   };
   for (const auto& [query, error] : kCases) {
     file.query = query;
