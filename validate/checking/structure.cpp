@@ -1,5 +1,6 @@
 #include "validate/checking/structure.h"
 
+#include "platform/code_page.h"
 #include "validate/validate.enu.h"
 
 namespace validate {
@@ -55,7 +56,9 @@ void StructureChecker::ProcessCode(const flt::Code& code) {
     else
       BeginRecord();
   } else if (code.code == TF_PARA_STYLE) {
-    ++text.paraStyles;
+    // If several documents share heading levels, a heading can get the same style twice.
+    if (text.paraStyles == 0 || !platform::EqualNoCase(text.paraStyle, code.Name())) ++text.paraStyles;
+    text.paraStyle = code.Name();
   } else if (code.code == TF_BEGIN_TABLE) {
     if (text.paragraphHasText) messages_.FltLogMessage(msg::kTableNeedsParagraph);
   } else if (code.code == TF_END_LINK) {

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <optional>
+#include <string>
 #include <vector>
 
 #include "filters/kit/messages.h"
@@ -37,6 +38,7 @@ class StructureChecker {
     uint64_t start = 0;
     bool paragraphHasText = false, awaitsLinkText = false;
     uint32_t paraStyles = 0, notes = 0;  // in the current paragraph
+    std::string paraStyle;               // the last style of the current paragraph
   };
 
   bool ProcessText(const flt::Code& code);

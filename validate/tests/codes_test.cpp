@@ -8,8 +8,8 @@ namespace {
 
 TEST_F(ValidateTest, LogsSyntaxProblems) {
   const auto text = [](size_t size) { return "'" + std::string(size, 'x') + "'"; };
-  const std::string style = " PARA_STYLE('s') ", note = " NOTE 'n' END_NOTE ",
-                    jump = " JUMP_LINK({destination='d'}) ";
+  const std::string style = " PARA_STYLE('s') ", otherStyle = " PARA_STYLE('t') ",
+                    note = " NOTE 'n' END_NOTE ", jump = " JUMP_LINK({destination='d'}) ";
   const struct {
     std::string codes, options, numbers;
   } cases[] = {
@@ -17,10 +17,10 @@ TEST_F(ValidateTest, LogsSyntaxProblems) {
       {"POPUP_LINK 'p' START_LINK_TEXT END_LINK" + jump + note + "END_LINK END_LINK", "", "3102 3102 "},
       {"WWW_URL_LINK('u') END_LINK COMMAND_LINK('c') TAB END_LINK", "", "3102 "},
       {jump + "END_LINK", "RptErrLev=2", ""},
-      {style + style + note + note + "END_PARA" + style + note, "", "3105 3104 "},
+      {style + otherStyle + note + note + "END_PARA" + style + style + note, "", "3105 3104 "},
       {style + "POPUP_LINK" + style + "'a' RECORD_NEW" + style + "START_LINK_TEXT 'b'", "", ""},
       {"HEADER" + style + "'h' END_HEADER FOOTER" + style + "'f' END_FOOTER" + style, "", ""},
-      {"HEADER" + style + style + "END_HEADER", "", "3105 "},
+      {"HEADER" + style + otherStyle + "END_HEADER", "", "3105 "},
       {"'a' BEGIN_TABLE BEGIN_CELL 'b' END_TABLE BEGIN_TABLE END_TABLE", "", "2120 "},
       {note + "BEGIN_TABLE END_TABLE DEFINE_NAMED_POPUP({title='p'}) 'p' END_NAMED_POPUP BEGIN_TABLE", "",
        ""},

@@ -155,7 +155,7 @@ TEST_F(ReportTest, NamesDocumentsIfThereAreSeveral) {
   const std::string styled = "<CS:None>a</CS>";
   WriteTestFile("one.tmf", "<RD>" + styled + "<RD>" + styled);
   WriteTestFile("empty.tmf", "");
-  WriteTestFile("part/gr\u00F6\u00DFe.tmf", "<RD><RD>" + styled + "<PS:None><PS:None>a");
+  WriteTestFile("part/gr\u00F6\u00DFe.tmf", "<RD><RD>" + styled + "<PS:None><PS:Other>a");
   EXPECT_EQ(Validate("ValToVDB", "Stop=0", {"one.tmf", "empty.tmf", "part/gr\u00F6\u00DFe.tmf", "one.tmf"}),
             0);
   EXPECT_THAT(GetLog(), AllOf(HasSubstr("Internal Checking\n4 Sources\n"),
