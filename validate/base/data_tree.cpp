@@ -21,11 +21,6 @@ Comparison ComparisonOf(uint32_t recordClass) {
   return isExact ? Comparison::kExact : Comparison::kAsNames;
 }
 
-void Count(VDBDATAITEM& item, uint32_t flags, uint32_t record) {
-  item.IncCount(flags);
-  if (record) item.AddRecord(record);
-}
-
 bool IsNotBad(const VDBDATAITEM* item) {
   return !item || !(item->flags & kBad);
 }
@@ -60,15 +55,22 @@ BDataTree::BDataTree() {
 VDBDATAITEM& BDataTree::Add(std::string_view key, TFRC recordClass, uint32_t flags, uint32_t record) {
   VDBDATAITEM& item = tables.at(recordClass).Get(key);
   const bool isDefinition = (flags & (kDefined | kImplicit)) == kDefined;
+  const uint32_t earlierDefinitions = item.defined;
   if (data.doCounts || isDefinition || (item.flags & flags) != flags) item.IncCount(flags);
-  if (record) item.AddRecord(record);
+  const bool isNewDefinition = item.defined > earlierDefinitions;
+  if (record) item.AddRecord(record, isNewDefinition ? earlierDefinitions : VDBDATAITEM::kMaxRecords);
   return item;
 }
 
 void BDataTree::AddLongName(std::string_view key, TFRC recordClass, uint32_t flags, uint32_t record) {
   key = LongKey(key);
-  if (key.size() >= kAlwaysCounted) return Count(tables.at(recordClass).Get(key), flags, record);
-  Add(key, recordClass, flags, record);
+  if (key.size() < kAlwaysCounted) {
+    Add(key, recordClass, flags, record);
+    return;
+  }
+  VDBDATAITEM& item = tables.at(recordClass).Get(key);
+  item.IncCount(flags);
+  if (record) item.AddRecord(record);
 }
 
 VDBDATAITEM* BDataTree::Retrieve(std::string_view key, TFRC recordClass) {

@@ -33,12 +33,11 @@ void VDBDATAITEM::IncCount(uint32_t increment) {
   }
 }
 
-void VDBDATAITEM::AddRecord(uint32_t record) {
-  if (records.size() < kMaxRecords) {
-    records += static_cast<char32_t>(record);
-  } else {
-    overflow = true;
-  }
+void VDBDATAITEM::AddRecord(uint32_t record, size_t index) {
+  records.insert(std::min(index, records.size()), 1, static_cast<char32_t>(record));
+  if (records.size() <= kMaxRecords) return;
+  records.pop_back();
+  overflow = true;
 }
 
 void VDBDATAITEM::Merge(const VDBDATAITEM& other) {

@@ -26,14 +26,16 @@ struct VDBDATAITEM {
   static constexpr size_t kMaxRecords = 50;
 
   void IncCount(uint32_t increment);
-  void AddRecord(uint32_t record);
+  // Inserts a position at this index, or at the end. If there are too many positions, removes the last one.
+  void AddRecord(uint32_t record, size_t index = kMaxRecords);
   void Merge(const VDBDATAITEM& other);
   bool Exists() const { return defined > 0 || (flags & kProvided); }
 
   uint32_t applied = 0, defined = 0, referenced = 0;
   uint32_t flags = 0;
-  // The positions at which the name was found (see Documents::Locate). This is a string instead of a vector,
-  // because a string can store two or three numbers without allocating memory.
+  // The positions at which the name was found (see Documents::Locate). Those of its definitions come first,
+  // so that they are kept if there are too many. This is a string instead of a vector, because a string can
+  // store two or three numbers without allocating memory.
   std::u32string records;
   bool overflow = false;
 };

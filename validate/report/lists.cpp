@@ -19,6 +19,13 @@ constexpr ExternalList kExternalLists[] = {
     {msg::kExternalQueryLinks, msg::kQuery, kLinkFlags | kToFix | kCheckQueries},
     {msg::kExternalObjectLinks, msg::kName, kOfObjectClasses}};
 
+// Returns the item with only the positions of its definitions.
+VDBDATAITEM GetDefinitions(VDBDATAITEM item) {
+  item.overflow = item.defined > item.records.size();
+  item.records.resize(std::min<size_t>(item.records.size(), item.defined));
+  return item;
+}
+
 }  // namespace
 
 template <typename Item, typename Name>
@@ -78,8 +85,10 @@ size_t ReportBuilder::ListNames(const List& list) {
     progress_.ReportOccasionally();
     if (isShown) WriteName(list, *entry);
     faults.LogSavedMesList();
+    // A warning about a name that is used correctly, but defined several times, only needs its definitions.
+    const bool isUseCorrect = !faults.HasType(FLTLOG_ERROR) && list.Check() != kCheckLevels;
     if (isShown && (faults.HasType(FLTLOG_ERROR) || faults.HasType(FLTLOG_WARNING)))
-      WriteRecordNumbers(entry->item);
+      WriteRecordNumbers(entry->item.defined > 1 && isUseCorrect ? GetDefinitions(entry->item) : entry->item);
     if ((list.flags & kToFix) && faults.HasType(FLTLOG_ERROR)) toFix_.ListName(entry->name);
   }
   return found.size();

@@ -67,14 +67,16 @@ TEST_F(ValidateTest, ListsAtMostFiftyRecords) {
 }
 
 TEST_F(ValidateTest, ShowsWhereEachBadNameIs) {
-  WriteTestFile("a.tmf", "<RD>a<RD><JL:,none>a<EL><WW:,\"file:///b.doc\">a<EL><BK:b><BK:b>");
-  WriteTestFile(
-      "b.tmf", "<RD><JL:,a,\"gone.tav\">a<EL><RD><OL:,o,Picture,\"gone.tav\">a<EL><QL:,a,\"gone.tav\">a<EL>");
+  WriteTestFile("a.tmf", "<RD>a<JD:c><RD><JL:,none>a<EL><WW:,\"file:///b.doc\">a<EL><BK:b><BK:b>");
+  WriteTestFile("b.tmf",
+                "<RD><JL:,a,\"gone.tav\">a<EL><JL:,c>a<EL><RD><JD:c><OL:,o,Picture,\"gone.tav\">a<EL><QL:,a,"
+                "\"gone.tav\">a<EL>");
   for (const char* options : {"", "DoCounts=0;"}) {
     ASSERT_EQ(Validate("ValToVDB", std::string("RptErrLev=3;Stop=0;") + options, {"a.tmf", "b.tmf"}), 0);
     const std::string places = GetLog();
     for (const char* place : {"2412 Jump Link to unknown Jump Destination\na.tmf (Rec 2)\n",
                               "which readers cannot open\na.tmf (Rec 2)\n",
+                              "Destination was defined more than once\na.tmf (Rec 1), b.tmf (Rec 2)\n",
                               "Bookmark was defined more than once\na.tmf (Rec 2), (Rec 2)\n",
                               "'gone.tav' for link checking.\nb.tmf (Rec 1), (Rec 2), (Rec 2)\n"})
       EXPECT_THAT(places, HasSubstr(place));
