@@ -107,6 +107,15 @@ DialogComponent::WordList DialogComponent::ChooseWordList(query::TypedQuery type
           request};
 }
 
+bool DialogComponent::IsListOfValues(const WordList& list) const {
+  constexpr uint32_t kText = 1;
+  tagTAVID field;
+  uint32_t type = 0;
+  return list.request.kind == QUERYLIST_FIELD_WORDS &&
+         Tav_GetFieldIDA(infobase_, list.request.name.c_str(), &field) == TAV_OK &&
+         Tav_GetFieldType(infobase_, &field, &type) == TAV_OK && type != kText;
+}
+
 DialogComponent::WordList DialogComponent::MakeComponentWordList(const tagQUERYSTRINGA& record) const {
   tagVLISTBOXITERATOR* iterator = nullptr;
   char position[TAV_NAME_SIZE] = "", label[TAV_NAME_SIZE] = "";

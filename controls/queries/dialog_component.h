@@ -38,6 +38,8 @@ class DialogComponent {
   // Returns the list of words or names that can be inserted at the caret. If this is the same list as
   // `current`, the result uses the same iterator.
   WordList ChooseWordList(query::TypedQuery typed, const WordList& current) const;
+  // Reports whether the list contains numbers, dates or times.
+  bool IsListOfValues(const WordList& list) const;
 
   // Returns the query after an entry of the list has been inserted at the caret. If `force` is false, the
   // entry is inserted only if it begins with what the user has typed. Returns nullopt if the component can't

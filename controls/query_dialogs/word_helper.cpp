@@ -63,7 +63,8 @@ void WordHelper::ProcessUserEdit() {
   const QueryFieldState::Change change = fieldState_.OnEdited(now);
   if (change == QueryFieldState::Change::kNothing) return;
   ShowWordList();
-  if (change == QueryFieldState::Change::kLetter)
+  // Numbers and dates aren't completed, because users who type 13 don't mean 13.05.
+  if (change == QueryFieldState::Change::kLetter && !component_.IsListOfValues(wordList_))
     if (const auto completed = CompleteWithSelected(false); completed && *completed != fieldState_.Field())
       fieldState_.ApplyCompletion(*completed);
   Write();

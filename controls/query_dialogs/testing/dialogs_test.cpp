@@ -98,6 +98,18 @@ TEST_F(QueryTest, OffersHeadingsBelowTypedPath) {
   EXPECT_STREQ(Tav_GetBinderQueryA(library.binder), "");
 }
 
+TEST_F(QueryTest, DoesNotCompleteNumbersAndDates) {
+  ExpectDialog(kQuery, [&](ZWND dialog) {
+    for (const std::string typed : {"[Field Year: 19", "[Field Date: 05"}) {
+      TypeInto(dialog, kFirstField, "");
+      TypeCharacters(typed);
+      EXPECT_EQ(Field(dialog), typed + "{}") << DescribeWordList(dialog);
+    }
+    ClickControl(dialog, kIdCancel);
+  });
+  EXPECT_EQ(Query_DialogExA(nullptr, &parameters), ZRCTRL_CANCELLED);
+}
+
 TEST_F(QueryTest, ListsHeadingsAsWrittenAndCompletesThemAsTyped) {
   const struct {
     const char *typed, *completed, *listed;
