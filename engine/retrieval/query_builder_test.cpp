@@ -121,6 +121,7 @@ TEST_F(QueryBuilderTest, ReportsErrorsAndTheirPositions) {
       {"[field,Day:[and:[>=:May] 12, 1999]]", "'May' is not a date"},
       {"[field,Day:June 12 1897]", "'June 12 1897' is not a date"},
       {"[field,Day:[>:1896 Jun 1897]]", "'Jun 1897' is not a date"},
+      {"[field,Day:[>=:25/12/1999]]", "'25/12/1999' is not a date"},
       {"[field,Day:? 1897]", "'? 1897' is not a date"},
       {"[field,Day:June 12 to June 14, 1897]", "'June 12 to June 14, 1897' is not a date"},
       {"[field,Day:March to May 2015]", "'March to May 2015' is not a date"},
