@@ -1,6 +1,7 @@
 #include "stencil/document/query_check.h"
 
 #include <algorithm>
+#include <set>
 
 #include "common/message.h"
 #include "controls/queries.h"
@@ -112,6 +113,28 @@ class FilledForm {
   const std::vector<RadioButton> buttons_;
 };
 
+// Returns an error if the form has a field that the query doesn't use, or if the query uses a field that was
+// deleted from the form.
+std::string FindFieldMismatch(const TemplateFile& file) {
+  std::set<int> used, existing;
+  const auto getValue = [&](int id) -> ControlValue {
+    if (IsField(id)) used.insert(id);
+    return {kTypedText, true};
+  };
+  ExpandTemplate(file.query, getValue);
+  for (const CDlgItem& item : file.items)
+    if (IsField(item.id)) existing.insert(item.id);
+
+  const auto describe = [](uint32_t message, int id) {
+    return common::FormatPrintf(uikit::FastString(message), {id - kDirectiveOffset});
+  };
+  for (const int id : existing)
+    if (!used.contains(id)) return describe(msg::kFieldIsUnused, id);
+  for (const int id : used)
+    if (!existing.contains(id)) return describe(msg::kFieldIsMissing, id);
+  return {};
+}
+
 // Returns the number of a field that readers can't leave empty, although they have filled in another one.
 // Returns nullopt if there is none. Only checks fields whose text is part of an element, because a query can
 // require other text, such as the words in "#E1"/5.
@@ -150,6 +173,9 @@ std::string FindQueryError(const TemplateFile& file) {
   std::string error = findError({});
   for (const RadioButton& button : form.GetRadioButtons())
     if (error.empty()) error = findError(button);
+  if (!error.empty()) return error;
+
+  error = FindFieldMismatch(file);
   if (!error.empty()) return error;
 
   const std::optional<int> field = FindRequiredField(form);

@@ -12,6 +12,8 @@
 #include <fstream>
 
 #include "controls/queries.h"
+#include "controls/templates/control_kinds.h"
+#include "controls/templates/expansion.h"
 #include "platform/desk/clipboard.h"
 #include "platform/desk/dialog.h"
 #include "platform/desk/testing/driver.h"
@@ -177,6 +179,7 @@ TEST_F(Stencil, WarnsOfErrorsInQuery) {
        {Kind::kEdit, Kind::kEdit, Kind::kEdit, Kind::kCheckButton, Kind::kRadioButton, Kind::kRadioButton})
     Place(kind, {20, 50 + 30 * static_cast<int>(Edited().GetControls().size())});
   TemplateFile file = Edited().ToTemplateFile();
+  const std::vector<CDlgItem> items = file.items;
   const std::pair<const char*, const char*> kCases[] = {
       {"#E1 #R2and [Field City: #E2]#R2#R101 not draft#R101", ""},
       {"#R201oak#R201 #R202| elm#R202",
@@ -191,14 +194,24 @@ TEST_F(Stencil, WarnsOfErrorsInQuery) {
       {"[Field Price:#R1 >= #E1#R1#R2 <= #E2#R2]", ""},
       {"[Field Price:#R1 >= #E1#R1#R2 <= #E2#R2] #E3", "leave the field #E1 empty"},
       {"[Field Title: #E1] #R101not draft#R101", ""},
+      {"#E1 [Field City: #E4]", "contains #E4, but"},
       {"#E4", "stays empty"},  // this control doesn't exist
   };
   for (const auto& [query, error] : kCases) {
     file.query = query;
+    file.items = items;
+    std::erase_if(file.items, [&](const CDlgItem& item) {
+      const std::string variable = "#E" + std::to_string(item.id - templates::kDirectiveOffset);
+      return templates::IsField(item.id) && file.query.find(variable) == file.query.npos;
+    });
     EXPECT_THAT(FindQueryError(file), HasSubstr(error)) << query;
     EXPECT_EQ(FindQueryError(file).empty(), !*error) << query;
   }
+  file.items = items;
+  file.query = "#E1 #R3oak#R3";
+  EXPECT_THAT(FindQueryError(file), HasSubstr("does not contain #E2"));
 
+  file.query = "#E4";
   OpenBytes(*WriteTemplate(file));
   for (int save = 0; save < 2; ++save) {
     if (save == 0)
