@@ -95,6 +95,13 @@ void EndCell(const Table& table, size_t index, size_t start, std::string& out) {
   if (index + 1 < cells.size()) out.append(cells[index + 1].column, '\t');
 }
 
+// Appends the line ends or tabs between two selected cells, so that each row is a line. Positions that merged
+// cells cover become empty cells.
+void SeparateCells(const CellRange& selected, const Cell& previous, const Cell& cell, std::string& out) {
+  out.append(cell.row - previous.row, '\n');
+  out.append(cell.column - (cell.row > previous.row ? selected.column : previous.column), '\t');
+}
+
 }  // namespace
 
 const desk::CharacterSet& GetTypingCharacterSet(View& view) {
@@ -146,16 +153,18 @@ EncodedText EncodeUtf8(std::string_view utf8, const desk::CharacterSet& characte
 
 void AppendPlainText(Typesetter& typesetter, const Record& record, const SelectedPart& part,
                      std::string& out) {
-  // If only some cells of a table are selected: start of the current cell in `out`. If a cell ends at the
-  // same position, it is empty, and doesn't add a line.
-  size_t lineStart = out.size();
-  size_t cellStart = 0;  // start of the current cell in `out` if the whole table is selected
+  size_t cellStart = 0;  // start of the current cell in `out`
+  const Cell* previousCell = nullptr;
   record.ForEachRun(part.from, part.to, [&](const TextLocation& place) {
-    const bool isWholeTable = place.table && part.from <= place.blockStart && place.TableEnd() <= part.to &&
-                              (!part.cells || part.cells->endColumn == place.table->Columns());
+    const bool isWholeTable =
+        place.table && !part.cells && part.from <= place.blockStart && place.TableEnd() <= part.to;
     if (part.cells && !part.cells->Contains(*place.cell)) return true;
     if (isWholeTable && place.offset == place.blockStart) out += '\n';
-    if (isWholeTable && place.offset == place.cellStart) cellStart = out.size();
+    if (place.cell && place.offset == place.cellStart) {
+      if (previousCell && part.cells) SeparateCells(*part.cells, *previousCell, *place.cell, out);
+      previousCell = place.cell;
+      cellStart = out.size();
+    }
     const uint32_t end = std::min(place.RunEnd(), part.to);
     const CharLook& look =
         typesetter.GetCharLook(typesetter.GetParaLook(record.level, *place.paragraph), *place.run);
@@ -168,9 +177,9 @@ void AppendPlainText(Typesetter& typesetter, const Record& record, const Selecte
       if (!look.isHidden) out += '\n';
     } else if (isWholeTable) {
       EndCell(*place.table, place.cellIndex, cellStart, out);
-    } else if (out.size() > lineStart) {
-      out += '\n';
-      lineStart = out.size();
+    } else {
+      if (place.table->Columns() > 1) JoinLines(cellStart, out);
+      if (end == part.to) out += '\n';
     }
     return true;
   });

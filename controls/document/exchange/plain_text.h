@@ -28,9 +28,10 @@ bool HasHardSpace(const CharLook& look);
 // Prepares bytes for typing by converting nonbreaking spaces to kHardSpace.
 std::string MarkHardSpaces(View& view, std::string text);
 
-// Appends the selected part of a record as UTF-8, without hidden text. If a whole table is selected, each row
-// becomes a line, and each cell is followed by a tab. Merged cells are followed by further empty cells. If
-// the table has only one column, its text keeps all lines.
+// Appends the selected part of a record as UTF-8, without hidden text. Each row of a table becomes a line. If
+// the table is selected together with other text, each cell is followed by a tab. If only cells are selected,
+// there are tabs only between them. Merged cells are followed by further empty cells. If the table has only
+// one column, its text keeps all lines.
 void AppendPlainText(Typesetter& typesetter, const Record& record, const SelectedPart& part,
                      std::string& out);
 

@@ -115,6 +115,16 @@ TEST_F(ClipboardTest, PlainTextHasOneLineForEachTableRow) {
   SelectAll();
   ASSERT_DONE(Document_Copy(window_));
   EXPECT_EQ(Clip_GetData(CF_TEXT), "\na b c d\t\te\t\nf\tg\t\t\nh\t\ti\t\n\t\tj\t\nk");
+  ShowRecords({"{table}a{c}{c}b{p}c{r}{cell rows=2}{c}d{c}{r}e{c}f{/table}"});
+  const std::tuple<uint32_t, uint32_t, const char*> parts[] = {{0, 8, "a\t\n\td\n\te\n"},
+                                                               {2, 13, "\tb c\nd\t\ne\tf\n"},
+                                                               {3, 13, "b c\n\nf\n"},
+                                                               {0, 13, "a\t\tb c\n\td\t\n\te\tf\n"}};
+  for (const auto& [first, last, text] : parts) {
+    Select(first, last);
+    ASSERT_DONE(Document_Copy(window_));
+    EXPECT_EQ(Clip_GetData(CF_TEXT), text);
+  }
 }
 
 TEST_F(ClipboardTest, PlainTextKeepsLinesOfBox) {
