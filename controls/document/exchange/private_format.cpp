@@ -5,10 +5,13 @@
 #include "controls/document/editor/typing.h"
 #include "controls/document/exchange/copied_definitions.h"
 #include "controls/document/exchange/copied_queries.h"
+#include "controls/document/exchange/definition_kinds.h"
 #include "controls/document/exchange/id_map.h"
 #include "controls/document/exchange/plain_text.h"
 #include "controls/document/exchange/token_stream.h"
 #include "controls/document/text/fragment_builder.h"
+#include "platform/code_page.h"
+#include "query/tokens.h"
 
 namespace document {
 
@@ -46,6 +49,7 @@ class FormattedCopy {
   explicit FormattedCopy(tagTAV* infobase) : infobase_(infobase), definitions_(infobase) {}
 
   bool operator()(uint32_t token, uintptr_t a, uintptr_t b) {
+    if (token == TXR_FIELD && IsForPopups(IdFromTokenValue(b))) return true;
     // If only some cells of a table are selected, each of them is copied as a paragraph, and empty cells are
     // left out.
     if (token == kTokenLooseCell) {
@@ -74,6 +78,14 @@ class FormattedCopy {
   static int Write(void* self, uint32_t token, uintptr_t a, uintptr_t b) {
     WriteToken(static_cast<FormattedCopy*>(self)->tokens_, token, a, b);
     return 1;
+  }
+
+  // Returns whether this is the field that contains the text of all notes or all popups. Text that was copied
+  // from a note must not stay in this field, because some infobases exclude it from ordinary queries.
+  bool IsForPopups(const tagTAVID& field) const {
+    char name[TAV_NAME_SIZE] = "";
+    Tav_GetFieldNameA(infobase_, &field, name);
+    return platform::EqualNoCase(name, query::kNoteField) || platform::EqualNoCase(name, query::kPopupField);
   }
 
   tagTAV* infobase_;

@@ -253,6 +253,19 @@ TEST_F(ClipboardTest, PastesDefinitionsUsedInNotes) {
   EXPECT_EQ(GetName(target, Tav_GetObjectNameA, text.Locate(1).run->object->id), "Sun");
 }
 
+TEST_F(ClipboardTest, TextCopiedFromNotesAndPopupsLeavesTheirFields) {
+  for (const char* name : {"Note", "Popup", "Price"}) Sample().AddField(name, "");
+  ShowRecords({"{field Note}a{field Price}b{/field Price}{/field Note}{field Popup}c", "d"});
+  Document_SetSelection(window_, 0, 3, 0, 0);
+  ASSERT_DONE(Document_Copy(window_));
+  SetCaret(1, 0);
+  ASSERT_DONE(Document_Paste(window_, 0, 1));
+  const Record pasted = FlushAndReadRecords()[1];
+  ASSERT_EQ(DescribeText(pasted), "abcd|");
+  for (const uint32_t offset : {0, 2}) EXPECT_THAT(pasted.Locate(offset).run->attributes->fields, IsEmpty());
+  EXPECT_THAT(pasted.Locate(1).run->attributes->fields, ElementsAre(Sample().names.at("Price")));
+}
+
 TEST_F(ClipboardTest, PastesOnlyLinksWithExistingTargetIntoCopyOfInfobase) {
   for (const char* name : {"here", "gone"}) Sample().AddDestination(name);
   ShowRecords({"a"});
