@@ -188,6 +188,23 @@ Replacement MakeReplacementAtCaret(Editor& editor, Fragment fragment) {
   return replacement;
 }
 
+// If several paragraphs are inserted into a paragraph with a note, the note stays with the text before the
+// caret. In this case, adds the note to the first paragraph of the fragment and returns true.
+bool KeepNoteBefore(Editor& editor, const Record& record, const TextLocation& place, Fragment& fragment) {
+  const Sequence<Block>& blocks = fragment.front().blocks;
+  const bool endsParagraph = fragment.size() > 1 || blocks.size() > 1;
+  if (!endsParagraph || !place.paragraph->note || place.offset == place.paragraphStart || blocks[0].table ||
+      blocks[0].paragraph->note || editor.GetLastTyping().IsNewTextAboveNote(record, place))
+    return false;
+  const auto addNote = [&](const ParagraphPtr& paragraph, uint32_t) {
+    auto changed = std::make_shared<Paragraph>(*paragraph);
+    changed->note = place.paragraph->note;
+    return changed;
+  };
+  fragment.front() = TransformParagraphs(fragment.front(), {0, 1}, addNote);
+  return true;
+}
+
 // Builds a fragment from typed text. The new paragraphs and records get the same attributes as the paragraph
 // and record in which the text is inserted.
 class TypedText {
@@ -353,7 +370,11 @@ void InsertFragment(Editor& editor, Fragment fragment, UndoKind undoKind) {
   RemoveDuplicateMarks(editor, fragment);
   AddToSurroundings(editor.GetView(), fragment);
   if (editor.Records().ExternalChangeCount() != externalChanges) throw PageChangedError();
+  const Position caret = editor.GetView().GetSelection().caret;
+  const Record& record = editor.Records().Text(caret.record);
+  const bool keepsNote = KeepNoteBefore(editor, record, record.Locate(caret.offset), fragment);
   Replacement replacement = MakeReplacementAtCaret(editor, std::move(fragment));
+  if (keepsNote) replacement.note = LinkPtr();
   // If the deletion has left the caret at the start of a table, a fragment that isn't meant for a cell is
   // inserted before the table.
   replacement.isInCell &= isForCell;

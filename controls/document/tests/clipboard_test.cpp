@@ -266,6 +266,27 @@ TEST_F(ClipboardTest, TextCopiedFromNotesAndPopupsLeavesTheirFields) {
   EXPECT_THAT(pasted.Locate(1).run->attributes->fields, ElementsAre(Sample().names.at("Price")));
 }
 
+TEST_F(ClipboardTest, NoteStaysWithTextBeforePastedParagraphs) {
+  ShowRecords({"{note N}a", "{table}{note N}a{/table}", "b{p}c", "b", "c"});
+  const Texts first = DescribeStoredRecords();
+  for (const bool isInOneRecord : {true, false}) {
+    for (const uint32_t target : {0, 1}) {
+      if (isInOneRecord)
+        Document_SetSelection(window_, 2, 3, 2, 0);
+      else
+        Document_SetSelection(window_, 4, 1, 3, 0);
+      ASSERT_DONE(Document_Copy(window_));
+      SetCaret(target, 1);
+      ASSERT_DONE(Document_Paste(window_, 0, 1));
+      std::string pasted;
+      for (const Record& record : FlushAndReadRecords()) pasted += DescribeRecord(record);
+      EXPECT_THAT(pasted, HasSubstr("N}ab|\nc|\n"));
+      UndoAll();
+      EXPECT_EQ(DescribeStoredRecords(), first);
+    }
+  }
+}
+
 TEST_F(ClipboardTest, PastesOnlyLinksWithExistingTargetIntoCopyOfInfobase) {
   for (const char* name : {"here", "gone"}) Sample().AddDestination(name);
   ShowRecords({"a"});

@@ -155,6 +155,15 @@ struct Model {
                                           : list[from - 1].flags & list[next].flags;
     const bool isInLine = std::ranges::none_of(piece, &Character::EndsParagraph);
     for (Character& copied : piece) copied.flags |= around & (isInLine ? kInField | kLinked : kInField);
+    const auto firstEnd = std::ranges::find_if(piece, &Character::EndsParagraph);
+    const size_t lastEnd = EndOfParagraph(from);
+    const bool keepsNote = firstEnd != piece.end() && !BeginsParagraph(from) &&
+                           list[lastEnd].flags & kNoted && !(firstEnd->flags & kNoted);
+    if (keepsNote) {
+      firstEnd->flags |= kNoted;
+      Set(lastEnd, kNoted, false);
+      split.emplace(from + static_cast<size_t>(firstEnd - piece.begin()), lastEnd + piece.size());
+    }
     Insert(std::move(piece), replaced);
   }
   void Insert(List piece, const Replaced& replaced) {
