@@ -205,6 +205,71 @@ bool KeepNoteBefore(Editor& editor, const Record& record, const TextLocation& pl
   return true;
 }
 
+// When several records are inserted, the first and the last one are joined with the text before and after the
+// caret. This class prevents that if their levels differ. Otherwise, a heading would become normal text, or
+// normal text a heading.
+class LevelKeeper {
+ public:
+  // Adds records to the fragment that end the text before the caret or begin the text after it.
+  LevelKeeper(const Record& record, const TextLocation& place, Fragment& fragment) {
+    if (fragment.size() == 1 || place.table) return;
+    const bool isAtEnd = place.offset + 1 == record.Length();
+    const tagTAVID lastLevel = fragment.back().level;
+    // If only the text before the caret is marked as the heading of the record, the text after it isn't one.
+    const auto isNoHeading = [](const TextLocation& run) { return !run.run->isHeading; };
+    const bool isBelowHeading = !record.ForEachRun(0, place.offset, isNoHeading) &&
+                                record.ForEachRun(place.offset, record.Length(), isNoHeading);
+    const tagTAVID levelAfter = isAtEnd ? lastLevel : isBelowHeading ? tagTAVID{} : record.level;
+    if (!isAtEnd && fragment.back().Length() > 1 && lastLevel != levelAfter)
+      fragment.push_back(Record::MakeEmpty());
+    if (levelAfter != record.level) {
+      end_ = GetRecordEnd(record, isAtEnd ? *EmptyParagraph() : *record.blocks.back().paragraph);
+      end_->level = levelAfter;
+      if (isAtEnd) end_->groups.clear();
+    }
+    // If the user started the selection at the end of a heading, the first record is empty.
+    const bool isFirstEmpty = fragment.front().Length() == 1;
+    if (place.offset == 0) {
+      if (isFirstEmpty) fragment.front().level = {};
+    } else if (fragment.front().level != record.level) {
+      if (isFirstEmpty) fragment.erase(fragment.begin());
+      EndTextBefore(record, place, fragment);
+    }
+  }
+
+  void Finish(Replacement& replacement) const {
+    if (end_) replacement.recordEnd = end_;
+    if (replacesParagraphEnd_) --replacement.from.offset;
+  }
+
+ private:
+  void EndTextBefore(const Record& record, const TextLocation& place, Fragment& fragment) {
+    auto end = std::make_shared<Paragraph>();
+    const auto copyEnd = [&](const Paragraph& paragraph) {
+      end->attributes = paragraph.attributes;
+      end->Append(paragraph, paragraph.Length() - 1, paragraph.Length());
+    };
+    // If the user has pressed Enter before pasting, the new records replace the empty paragraph.
+    const bool isInEmptyParagraph =
+        place.offset == place.paragraphStart && place.offset + 1 == place.ParagraphEnd();
+    const TextLocation above = record.Locate(place.offset - 1);
+    replacesParagraphEnd_ = isInEmptyParagraph && !above.table && !place.paragraph->note;
+    if (replacesParagraphEnd_) {
+      copyEnd(*above.paragraph);
+      end->note = above.paragraph->note;
+    } else {
+      copyEnd(*place.paragraph);
+      end->marks.clear();
+    }
+    Record before{.level = record.level};
+    before.blocks.Append({std::move(end)});
+    fragment.insert(fragment.begin(), std::move(before));
+  }
+
+  std::optional<RecordEnd> end_;  // the new attributes for the end of the record with the caret
+  bool replacesParagraphEnd_ = false;
+};
+
 // Builds a fragment from typed text. The new paragraphs and records get the same attributes as the paragraph
 // and record in which the text is inserted.
 class TypedText {
@@ -372,8 +437,11 @@ void InsertFragment(Editor& editor, Fragment fragment, UndoKind undoKind) {
   if (editor.Records().ExternalChangeCount() != externalChanges) throw PageChangedError();
   const Position caret = editor.GetView().GetSelection().caret;
   const Record& record = editor.Records().Text(caret.record);
-  const bool keepsNote = KeepNoteBefore(editor, record, record.Locate(caret.offset), fragment);
+  const TextLocation place = record.Locate(caret.offset);
+  const LevelKeeper levels(record, place, fragment);
+  const bool keepsNote = KeepNoteBefore(editor, record, place, fragment);
   Replacement replacement = MakeReplacementAtCaret(editor, std::move(fragment));
+  levels.Finish(replacement);
   if (keepsNote) replacement.note = LinkPtr();
   // If the deletion has left the caret at the start of a table, a fragment that isn't meant for a cell is
   // inserted before the table.

@@ -173,6 +173,9 @@ CopiedText Copy(Editor& editor) {
     if (infobase)
       WriteTokenRange(ReplaceCharacter(typesetter, record, kHardSpace, ' ', false), part.from, part.to, sink,
                       part.cells);
+    // If the last of several records isn't copied to its end, its level is still needed.
+    if (infobase && count > 1 && part.to > 0 && part.to < record.Length())
+      sink.Send(TXR_LEVEL_ID, reinterpret_cast<uintptr_t>(&record.level));
     return true;
   });
   // If reading has loaded other users' changes, the indexes of records may have changed, so a record may have
@@ -210,7 +213,8 @@ void PasteFormattedText(Editor& editor, std::string_view data, bool isFromOpenIn
     editor.GetHost().ApplyPendingChanges();
     fragment = Build(editor, content, isFromOpenInfobase, &ids);
   }
-  fragment.back().level = editor.Records().Text(editor.GetView().GetSelection().end.record).level;
+  if (fragment.size() == 1)
+    fragment[0].level = editor.Records().Text(editor.GetView().GetSelection().end.record).level;
   for (Record& record : fragment) {
     editor.GetProgress().ReportActivity();
     record =
