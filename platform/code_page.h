@@ -22,7 +22,8 @@ std::string FromUtf8(std::string_view utf8Text);
 // works for typographic variants, ligatures, special spaces and letters with accents.
 
 // Appends the character or a similar one. The appended text can have several characters, or none if the
-// character can be left out. Returns false if there is nothing similar.
+// character can be left out. Returns false if there is nothing similar. A combining accent is added to the
+// last letter of `text`.
 //
 // A fraction such as ⅓ is separated from a preceding digit by a blank, because 1⅓ would otherwise become
 // 11/3. If `text` is empty, the preceding character is `previous`.

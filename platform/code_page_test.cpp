@@ -15,6 +15,8 @@ TEST(CodePage, TransliteratesAndCountsMissingCharacters) {
             "“Lódz” fine – IV xii x2 <= m ooo•xx +- ??");
   EXPECT_EQ(missing, 2u);
   EXPECT_EQ(Transliterate(U"1⅓ ⅞"), "1 1/3 7/8");
+  EXPECT_EQ(ToUtf8(Transliterate(U"\u0301Mu\u0308ller, Franc\u0327ois, cafe\u0301 c\u0301")),
+            "Müller, François, café c");
   for (int byte = 0; byte < 256; ++byte) {
     const std::string text(1, static_cast<char>(byte));
     EXPECT_EQ(Transliterate(Decode(ToUtf8(text), kUtf8)), text);

@@ -61,10 +61,33 @@ constexpr Replacement kReplacements[] = {
     {0x25CB, 0x25CB, "o"}, {0x25CF, 0x25CF, "\x95"}, {0x25E6, 0x25E6, "\x95"}, {0x2610, 0x2610, "o"},
     {0x2611, 0x2612, "x"}, {0x2713, 0x2714, "v"}, {0x2715, 0x2718, "x"}, {0x27E8, 0x27E8, "<"},
     {0x27E9, 0x27E9, ">"},
-    {0x3000, 0x3000, " "}, {0xFB00, 0xFB00, "ff"}, {0xFB01, 0xFB01, "fi"},
+    {0x3000, 0x3000, " "}, {0x3008, 0x3008, "<"}, {0x3009, 0x3009, ">"},
+    {0xFB00, 0xFB00, "ff"}, {0xFB01, 0xFB01, "fi"},
     {0xFB02, 0xFB02, "fl"}, {0xFB03, 0xFB03, "ffi"}, {0xFB04, 0xFB04, "ffl"}, {0xFB05, 0xFB06, "st"},
     {0xFE00, 0xFE0F, ""}, {0xFEFF, 0xFEFF, ""}};
 // clang-format on
+
+// Letters that Windows-1252 contains with this accent, and the letters with the accent.
+struct Accent {
+  char32_t mark;
+  std::string_view letters, combined;
+};
+constexpr Accent kAccents[] = {{0x0300, "AEIOUaeiou", "\xC0\xC8\xCC\xD2\xD9\xE0\xE8\xEC\xF2\xF9"},
+                               {0x0301, "AEIOUYaeiouy", "\xC1\xC9\xCD\xD3\xDA\xDD\xE1\xE9\xED\xF3\xFA\xFD"},
+                               {0x0302, "AEIOUaeiou", "\xC2\xCA\xCE\xD4\xDB\xE2\xEA\xEE\xF4\xFB"},
+                               {0x0303, "ANOano", "\xC3\xD1\xD5\xE3\xF1\xF5"},
+                               {0x0308, "AEIOUYaeiouy", "\xC4\xCB\xCF\xD6\xDC\x9F\xE4\xEB\xEF\xF6\xFC\xFF"},
+                               {0x030A, "Aa", "\xC5\xE5"},
+                               {0x030C, "SZsz", "\x8A\x8E\x9A\x9E"},
+                               {0x0327, "Cc", "\xC7\xE7"}};
+
+// Some programs store "ü" as two characters: "u" and a combining accent. Returns the letter with the accent,
+// or the letter itself if Windows-1252 doesn't contain the combination.
+char AddAccent(char letter, char32_t mark) {
+  const Accent* const accent = std::ranges::find(kAccents, mark, &Accent::mark);
+  const size_t index = accent == std::end(kAccents) ? std::string_view::npos : accent->letters.find(letter);
+  return index == std::string_view::npos ? letter : accent->combined[index];
+}
 
 constexpr std::string_view kRoman[] = {"I",  "II", "III", "IV",  "V", "VI", "VII", "VIII",
                                        "IX", "X",  "XI",  "XII", "L", "C",  "D",   "M"};
@@ -91,6 +114,7 @@ bool AppendTransliterated(char32_t codePoint, std::string* text, char previous) 
              replacement != std::end(kReplacements) && replacement->first <= codePoint) {
     const bool isFraction = codePoint >= 0x2153 && codePoint <= 0x215E;
     if (isFraction && IsDigit(text->empty() ? previous : text->back())) *text += ' ';
+    if (!text->empty()) text->back() = AddAccent(text->back(), codePoint);
     *text += replacement->text;
   } else if (codePoint >= 0x2160 && codePoint <= 0x217F) {
     for (const char c : kRoman[codePoint & 15]) *text += codePoint < 0x2170 ? c : ToLower(c);

@@ -208,11 +208,11 @@ TEST_F(ReaderTest, ReadsSharedDefinitionFileOnlyOnce) {
 
 TEST_F(ReaderTest, FindsUnicodeFileNamesInUtf8Files) {
   WriteTestFile("ő日.png", "right"), WriteTestFile("o?.png", "wrong"), WriteTestFile("ő\"→.png", "quoted"),
-      WriteTestFile("őa", "bare");
-  WriteTestFile("ő.def", "<CM>ő→</CM><OD:IP:A, \"ő日.png\"><OD:IP:B,\"ő\"\"→.png\" ><OD:IP:C,őa>");
-  EXPECT_EQ(Read<From_TMF31>("<DI:\"ő.def\"><RD><FI:\"ő日.png\">"),
+      WriteTestFile("őe\u0301b", "bare");
+  WriteTestFile("ő.def", "<CM>ő→</CM><OD:IP:A, \"ő日.png\"><OD:IP:B,\"ő\"\"→.png\" ><OD:IP:C,őe\u0301b>");
+  EXPECT_EQ(Read<From_TMF31>("<DI:\"ő.def\"><RD>e\u0301<FI:\"ő日.png\">"),
             "DEFINE_PROPERTY('A', {data='right'}) DEFINE_PROPERTY('B', {data='quoted'}) "
-            "DEFINE_PROPERTY('C', {data='bare'}) RECORD_NEW 'right'");
+            "DEFINE_PROPERTY('C', {data='bare'}) RECORD_NEW '\\xE9right'");
 }
 
 TEST_F(ReaderTest, ReportsFilesIncludedFromOtherFolders) {

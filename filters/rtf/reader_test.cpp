@@ -109,6 +109,7 @@ TEST_F(ReaderTest, CharacterFormats) {
        {R"(10\u8315?\'b3 1\u8531? x\u8322?)",
         "'10' CHARFORMAT({size=144 offset=-120}) '-3' CHARFORMAT({}) ' 1 1/3 x' CHARFORMAT({size=144 "
         "offset=120}) '2'"},
+       {R"(Mu\u776?ller e\u769? c\u769?)", R"('M\xFCller \xE9 c')"},
        {R"(\f7 \u8721?=\u1055?\u1088? \u8470? \u1103?, \u233? x)",
         "CHARFORMAT({font='Symbol' family=1 charSet=3}) '\\xE5' CHARFORMAT({font='Arial' family=2 "
         "charSet=1}) "

@@ -192,6 +192,7 @@ TEST_F(FormatsTest, WritesOtherScriptsInSeparateFonts) {
             "CHARFORMAT({}) CHARFORMAT({font='Symbol' family=1 charSet=3}) '\\xE5' CHARFORMAT({}) '=' "
             "CHARFORMAT({font='Times New Roman' family=1 charSet=204}) '\\xCF\\xF0 \\x97 \\xFF' "
             "CHARFORMAT({}) '\\xE9'");
+  EXPECT_THAT(Of({{u"u\u0308e\u0301 c\u0301\r"}}), EndsWith("'\\xFC\\xE9 c'"));
   EXPECT_EQ(Of({{u"10\u207B\u00B3 1\u2153 x\u2082\r"}}),
             "CHARFORMAT({}) '10' CHARFORMAT({size=160 offset=-100}) '-3' CHARFORMAT({}) ' 1 1/3 x' "
             "CHARFORMAT({size=160 offset=40}) '2'");

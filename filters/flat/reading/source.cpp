@@ -82,7 +82,13 @@ void Source::ConvertBlock(std::string_view bytes) {
   while (rest.size() >= (hasEnded_ ? 1 : kMaxCharacterLength)) {
     const char32_t code = platform::ReadDamagedUtf8Character(rest);
     const size_t before = text_.size();
-    if (!platform::AppendTransliterated(code, &text_)) text_ += '?', ++replacedCount_;
+    // In codes, accents aren't combined with the letter before them, so that `GetOriginalText` can restore
+    // both.
+    std::string form;
+    if (!platform::AppendTransliterated(code, isInCode_ ? &form : &text_,
+                                        text_.empty() ? '\0' : text_.back()))
+      form = '?', ++replacedCount_;
+    text_ += form;
     // Arrows are replaced with characters that include "<". Double this character, because a single "<" would
     // begin a code.
     for (size_t i = before; code != '<' && i < text_.size(); ++i)

@@ -152,7 +152,10 @@ void Parser::ProcessToken(const Token& token) {
 
 void Parser::ProcessText(const Token& text) {
   const Font* const font = CurrentGroup().characters.font;
-  if (!CurrentGroup().collectedText) {
+  const bool isAccent = text.kind == Token::Kind::kUnicode && text.number >= 0x300 && text.number < 0x370;
+  if (isAccent && !CurrentGroup().collectedText) {
+    if (IsTextVisible()) CurrentGroup().story->AddAccent(static_cast<char32_t>(text.number));
+  } else if (!CurrentGroup().collectedText) {
     for (const CharacterRun& letters : fonts_.Store(text, font)) AddCharacterRun(letters);
   } else if (IsTextVisible()) {
     for (const char32_t code : fonts_.DecodeText(text, font))

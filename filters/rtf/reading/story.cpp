@@ -39,6 +39,11 @@ void Story::Add(Item item, const ParagraphState& format) {
   }
 }
 
+void Story::AddAccent(char32_t accent) {
+  if (!paragraph_.items.empty() && paragraph_.items.back().code == TF_TEXT)
+    platform::AppendTransliterated(accent, &paragraph_.items.back().text);
+}
+
 void Story::EndListNumber() {
   const auto shows = [](const Item& item) {
     return item.IsContent() && (item.code != TF_TEXT || !std::ranges::all_of(item.text, platform::IsSpace));

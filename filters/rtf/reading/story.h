@@ -17,6 +17,9 @@ class Story {
   // `format` is the format of the paragraph, unless a paragraph mark with a different format follows.
   void Add(Item item, const ParagraphState& format);
   bool HasContent() const { return paragraph_.hasContent; }
+  // Adds a combining accent to the last letter. If Windows-1252 doesn't contain this combination, the accent
+  // is left out.
+  void AddAccent(char32_t accent);
   // Marks the content of the current paragraph as the number or bullet of a list item. Removes it if it
   // consists only of white space.
   void EndListNumber();

@@ -30,7 +30,10 @@ void Output::Write(std::string_view text) {
 std::string Output::ToInfobaseText(char32_t character) {
   constexpr char32_t kFirstSymbol = 0xF020, kLastSymbol = 0xF0FF;
   std::string form;
-  if (character <= 0xFF || (character >= kFirstSymbol && character <= kLastSymbol)) {
+  // A combining accent is added to the letter before it.
+  if (character >= 0x300 && character < 0x370 && !text_.empty()) {
+    platform::AppendTransliterated(character, &text_);
+  } else if (character <= 0xFF || (character >= kFirstSymbol && character <= kLastSymbol)) {
     form = static_cast<char>(character);
   } else if (!platform::AppendTransliterated(character, &form,
                                              text_.empty() ? previousCharacter_ : text_.back())) {

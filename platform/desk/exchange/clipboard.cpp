@@ -177,8 +177,17 @@ bool Clip_HasFormat(uint32_t format) {
 
 std::optional<std::string> Clip_GetData(uint32_t format) {
   if (!Clip_HasFormat(format)) return std::nullopt;
-  if (format == CF_TEXT)
-    return GetContents().text().replace("\r\n", "\n").replace('\r', '\n').remove(QChar::Null).toStdString();
+  if (format == CF_TEXT) {
+    // Some programs, such as PDF viewers, separate letters from their accents. Combine them again, because
+    // documents can only contain the complete letters.
+    return GetContents()
+        .text()
+        .normalized(QString::NormalizationForm_C)
+        .replace("\r\n", "\n")
+        .replace('\r', '\n')
+        .remove(QChar::Null)
+        .toStdString();
+  }
   if (GetMimeType(format) != kPng) return GetContents().data(GetMimeType(format)).toStdString();
   const Picture picture = Clip_GetPicture();
   return picture ? std::optional(picture.ToPng()) : std::nullopt;

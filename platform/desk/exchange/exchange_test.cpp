@@ -47,7 +47,7 @@ TEST_F(ExchangeTest, RendersCopiedDataOnceOnDemandAndMergesNestedOffers) {
   {
     ClipOffer offer;
     offer.Add(own, [&] { return ++renderings, std::string("a\0\xFF", 3); });
-    offer.Add(CF_TEXT, "ä\r\nb");
+    offer.Add(CF_TEXT, "a\u0308\r\nb");
     {
       ClipOffer inner;
       inner.AddPicture([] { return Canvas({3, 2}, kWhite).ToPicture(); });
