@@ -201,7 +201,7 @@ void Page::WriteForeignText(std::string_view text) {
     else if (!code)
       piece += before.substr(0, before.size() - text.size());
     else if (!platform::AppendTransliterated(*code, &piece, flow_.GetPreviousCharacter()))
-      piece += '?';
+      piece += '?', ++replacedCount_;
   }
   write();
   formats_.UseCharacterSet(0);

@@ -53,6 +53,8 @@ class Page {
   bool IsEmpty() const { return !scan_.hasText && !hasFrames_ && scan_.redirectTarget.empty(); }
   // Reports whether the page has drawings with text. The import leaves drawings out.
   bool HasDrawnText() const { return hasDrawnText_; }
+  // Returns the number of characters that were replaced with question marks.
+  size_t GetReplacedCount() const { return replacedCount_; }
 
  private:
   struct LIST_INFO {
@@ -107,6 +109,7 @@ class Page {
   std::string pendingText_;
   // The address of the last picture, and whether a script loads this picture later.
   std::pair<std::string, bool> lastPicture_;
+  size_t replacedCount_ = 0;            // number of characters that were replaced with question marks
   size_t quotes_ = 0;                   // number of open quotations
   size_t codeDepth_ = 0;                // number of open DIV elements since the start of program code
   std::optional<size_t> drawingStart_;  // where the content of a skipped drawing begins

@@ -460,6 +460,8 @@ void HTMLFromFilter::ConvertPage(Run& run, CUrl& document, const RetrievedItem& 
   if (page.IsEmpty()) FltLogMessage(msg::kPageWithoutText, {document.address.Text()});
   if (anchors.HasSkippedPictures()) FltLogMessage(msg::kWebPicturesLeftOut, {document.address.Text()});
   if (page.HasDrawnText()) FltLogMessage(msg::kDrawingsLeftOut, {document.address.Text()});
+  if (const size_t count = page.GetReplacedCount())
+    FltLogMessage(msg::kCharactersOfPageLost, {count, document.address.Text()});
 }
 
 bool HTMLFromFilter::InsertImageItem(Run& run, CUrl& document, const RetrievedItem& item) {

@@ -422,6 +422,11 @@ TEST_F(Sites, CancelStopsTransfersPicturesAndPauses) {
   EXPECT_EQ(Fetch("/link", "RequestInterval=900"), "ENABLE AT('#A') WEB('~/picture') 'a' END_LINK => -906");
 }
 
+TEST_F(Sites, WarnsAboutReplacedCharacters) {
+  EXPECT_EQ(ImportPage("中a&#x1F600;"), "AT('#A') '?a?'");
+  EXPECT_THAT(TakeProblems(), ElementsAre(HasSubstr("HTML:3108 2 ")));
+}
+
 TEST_F(Sites, WarnsOnlyAboutSkippedDrawingsWithText) {
   EXPECT_EQ(ImportPage("a<svg><path d='M0 0'/></svg><svg><text x=1>word</text></svg>b"), "AT('#A') 'ab'");
   EXPECT_THAT(TakeProblems(), ElementsAre(HasSubstr("HTML:3104")));
