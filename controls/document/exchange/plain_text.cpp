@@ -26,6 +26,13 @@ bool AppendNearestForm(char32_t code, const desk::CharacterSet& set, std::string
   });
 }
 
+// Returns whether this is a letter with an accent that Windows-1252 doesn't contain, such as "Ł", or an
+// accent that couldn't be combined with its letter.
+bool HasRareAccent(char32_t code) {
+  return (code >= 0x100 && code < 0x250) || (code >= 0x300 && code < 0x370) ||
+         (code >= 0x1E00 && code < 0x1F00);
+}
+
 // Windows-1252 lacks most superscripts, and plain text has no formats. If such a character follows a letter
 // or digit, the exponent is therefore written as in formulas: 10^6 or x^(n+1). Otherwise, 10⁶ would become
 // 106.
@@ -144,6 +151,7 @@ EncodedText EncodeUtf8(std::string_view utf8, const desk::CharacterSet& characte
       encoded.text += *byte;
     } else if (code > kDelete) {
       encoded.isComplete &= AppendNearestForm(code, characterSet, encoded.text);
+      encoded.hasAccents &= !HasRareAccent(code);
     }
     before = code;
   }

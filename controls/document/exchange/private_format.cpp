@@ -235,6 +235,7 @@ void PastePlainText(Editor& editor, std::string_view utf8) {
   }
   InsertText(editor, encoded.text, UndoKind::kPaste);
   if (!encoded.isComplete) controls::Fail(ZRCTRL_FAILED, msg::kCharactersLeftOut);
+  if (!encoded.hasAccents) controls::Fail(ZRCTRL_FAILED, msg::kAccentsLeftOut);
 }
 
 }  // namespace document

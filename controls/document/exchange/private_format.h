@@ -25,7 +25,8 @@ CopiedText Copy(Editor& editor);
 // `isFromOpenInfobase` to true only if the text was copied from this infobase since it was opened.
 void PasteFormattedText(Editor& editor, std::string_view data, bool isFromOpenInfobase);
 // Replaces the selection with plain text. If the font's character set doesn't contain some of the characters,
-// throws after inserting the others. If no text can be inserted, throws and keeps the selection.
+// or their accents, throws after inserting the rest. If no text can be inserted, throws and keeps the
+// selection.
 void PastePlainText(Editor& editor, std::string_view utf8);
 
 }  // namespace document

@@ -101,6 +101,16 @@ TEST_F(ClipboardTest, PlainTextUsesCharacterSetsOfFonts) {
   EXPECT_THAT(GetStoredTexts()[0], testing::EndsWith("\xE4\xE0\xE4/1/2|"));
 }
 
+TEST_F(ClipboardTest, ReportsLostAccentsAfterPasting) {
+  ShowRecords({"a"});
+  Offer(CF_TEXT, "Łódź");
+  EXPECT_EQ(Document_Paste(window_, 0, 1), ZRCTRL_FAILED);
+  EXPECT_THAT(ZrCtrl_GetErrorA(), HasMessage(msg::kAccentsLeftOut, "zrcenu4"));
+  EXPECT_EQ(GetStoredTexts()[0],
+            "L\xF3"
+            "dza|");
+}
+
 TEST_F(ClipboardTest, PastedExponentsAndFractionsKeepTheirValue) {
   ShowRecords({"a"});
   Offer(CF_TEXT, "10⁶ 10⁻³ 10¹⁰ xⁿ⁺¹ m² 1⅓ ⁴ H₂O y⁴");
