@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "controls/document/exchange/definition_kinds.h"
 #include "handlers/hypergraphic/links/transfer.h"
 
 namespace document {
@@ -85,8 +86,7 @@ struct Placed {
 
 Placed FindOrAdd(tagTAV* infobase, const Definition& object) {
   for (uint32_t number = 0;; ++number) {
-    const std::string suffix = number == 0 ? "" : " " + std::to_string(number);
-    const std::string name = std::string(object.name.c_str()).substr(0, kMaxName - suffix.size()) + suffix;
+    const std::string name = AppendNumber(object.name, number);
     Placed placed;
     const int32_t code = Tav_GetObjectIDA(infobase, object.objectClass.c_str(), name.c_str(), &placed.id);
     if (code == TAV_NOT_FOUND) {

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "controls/document/editor/strings.enu.h"
 #include "controls/document/exchange/copied_objects.h"
 
 namespace document {
@@ -42,14 +41,17 @@ int32_t ReadLevel(tagTAV* infobase, D& d) {
   Check(Tav_GetLevelDepth(infobase, &d.id, &d.depth));
   return Tav_ReadLevelA(infobase, &d.id, &d.style, &d.paragraph, &d.character);
 }
+// Adds the level below all others. If its name already belongs to a level with another depth, appends a
+// number.
 int32_t AddLevel(tagTAV* infobase, const D& d, tagTAVID* id) {
   const tagTAVID none{};
   char deepest[TAV_NAME_SIZE];
   Check(Tav_GetLevelNameA(infobase, &none, deepest));
-  const int32_t code =
-      Tav_AddLevelA(infobase, d.name.c_str(), deepest, &d.style, &d.paragraph, &d.character, nullptr, id);
-  if (code == TAV_EXISTS) controls::Fail(ZRCTRL_FAILED, msg::kLevelsDoNotMatch);
-  return code;
+  for (uint32_t number = 0;; ++number) {
+    const int32_t code = Tav_AddLevelA(infobase, AppendNumber(d.name, number).c_str(), deepest, &d.style,
+                                       &d.paragraph, &d.character, nullptr, id);
+    if (code != TAV_EXISTS || LevelAtDepth(infobase, d, id) == TAV_OK) return code;
+  }
 }
 int32_t ReadParaStyle(tagTAV* infobase, D& d) {
   return Tav_ReadParaStyleA(infobase, &d.id, &d.style, &d.paragraph, &d.character);
@@ -102,6 +104,11 @@ constexpr DefinitionKind kKinds[] = {
 };
 
 }  // namespace
+
+std::string AppendNumber(const std::string& name, uint32_t number) {
+  const std::string suffix = number == 0 ? "" : " " + std::to_string(number);
+  return std::string(name.c_str()).substr(0, kMaxName - suffix.size()) + suffix;
+}
 
 const DefinitionKind& GetDefinitionKind(uint32_t code) {
   const DefinitionKind* const kind = std::ranges::find(kKinds, code, &DefinitionKind::code);

@@ -25,6 +25,10 @@ struct DefinitionKind {
 // Throws common::DamagedBytes for an unknown code.
 const DefinitionKind& GetDefinitionKind(uint32_t code);
 
+// Returns the name followed by a space and the number, for a definition whose name is already used. If the
+// number is 0, returns the name itself.
+std::string AppendNumber(const std::string& name, uint32_t number);
+
 // Returns a pointer to the argument (`a` or `b`) that contains the address of a definition's ID. Returns null
 // if neither argument does.
 uintptr_t* FindIdInToken(uint32_t token, uintptr_t& a, uintptr_t& b);

@@ -187,24 +187,22 @@ TEST_F(ClipboardTest, CopiesDefaultFontOnlyToEmptyInfobase) {
   EXPECT_EQ(faceAfterPaste("text.tav", "x", ""), DefaultCharFormat().fontName);
 }
 
-TEST_F(ClipboardTest, PastesTextWithoutEndOfRecordIfLevelsDoNotMatch) {
+TEST_F(ClipboardTest, RenamesNewLevelIfItsNameBelongsToAnotherDepth) {
   for (const char* level : {"Book", "Chapter"}) Sample().AddLevel(level, "");
   ShowRecords({"{level Chapter}{heading}Oaks{/heading}", "b"});
+  SelectAll();
+  ASSERT_DONE(Document_Copy(window_));
   SampleInfobase target("target.tav");
   target.AddLevel("Chapter", "");
   target.SetRecords({"z"});
-  const auto paste = [&](uint32_t toRecord, uint32_t toOffset) {
-    EXPECT_EQ(Document_SetBinderPage(window_, Sample().page), 0);
-    Document_SetSelection(window_, toRecord, toOffset, 0, 0);
-    EXPECT_EQ(Document_Copy(window_), 0);
-    EXPECT_EQ(Document_SetBinderPage(window_, target.page), 0);
-    return Document_Paste(window_, 0, 1);
-  };
-  EXPECT_EQ(paste(1, 1), ZRCTRL_FAILED);
-  EXPECT_THAT(ZrCtrl_GetErrorA(), HasMessage(msg::kLevelsDoNotMatch, "zrcenu4"));
-  EXPECT_EQ(paste(0, 4), 0) << ZrCtrl_GetErrorA();
-  ASSERT_DONE(Document_SetBinderPage(window_, nullptr));
-  EXPECT_THAT(DescribeTexts(ReadPageRecords(target.page)), ElementsAre("Oaksz|"));
+  for (int time = 0; time < 2; ++time) {
+    PasteInto(target);
+    const tagTAVID level = ReadPageRecords(target.page)[0].level;
+    uint32_t depth = 0;
+    RequireSuccess(Tav_GetLevelDepth(target.infobase, &level, &depth));
+    EXPECT_EQ(depth, 2);
+    EXPECT_EQ(GetName(target, Tav_GetLevelNameA, level), "Chapter 1");
+  }
 }
 
 TEST_F(ClipboardTest, HeadingsAndTextKeepTheirLevelsNextToPastedRecords) {
