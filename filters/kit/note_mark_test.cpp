@@ -21,5 +21,12 @@ TEST(NoteMark, MustBeSuperscriptOrFollowWord) {
     EXPECT_FALSE(IsNoteMark(text, true, 'd')) << text;
 }
 
+TEST(NoteMark, BeginsNote) {
+  constexpr std::pair<const char*, const char*> kCases[] = {
+      {"1", "1"}, {"12. See", "12"}, {"* See", "*"}, {"[3] See", "[3]"}, {"iv", "iv"},    {"1984", "1984"},
+      {"", ""},   {"1st", ""},       {"a man", ""},  {"[see", ""},       {"1/2 cup", ""}, {"1.5 m", ""}};
+  for (const auto& [text, mark] : kCases) EXPECT_EQ(GetLeadingNoteMark(text), mark) << text;
+}
+
 }  // namespace
 }  // namespace flt

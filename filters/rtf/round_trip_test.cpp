@@ -41,6 +41,7 @@ class RandomDocument {
              Some({"alignment=3", "lineSpacing=32769", "spaceAfter=60", "leftIndent=700", "firstIndent=300",
                    "tabs=[{position=900 kind=0x22}]", "topBorder={space=5 width=20 color=0xFF}",
                    "shade={pattern=1 color=0xEEDDCC}", "keepWithNext=1"});
+    if (!mayHaveNotes) codes += " 'x'";  // A note mark at the beginning of a note would be left out.
     for (int runs = 1 + Below(4); runs > 0; --runs) {
       codes += " CHARFORMAT" + Some({"bold=1", "italic=1", "underline=1", "strikeout=1", "hidden=1",
                                      "font='A{b}' family=2 charSet=1", "size=310", "color=0x102030",

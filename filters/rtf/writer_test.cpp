@@ -30,7 +30,8 @@ std::string Replaced(const std::string& text, std::string_view from, std::string
 // start of a paragraph in a cell, "-" a covered cell, and "N" the mark of a note. The default gap in tables
 // is removed.
 std::string Short(std::string document) {
-  document = Replaced(Replaced(document, "\r\n", ""), "\\trgaph108", "");
+  document = Replaced(Replaced(document, " \r\n{\\super", "{\\super"), "\r\n", "");
+  document = Replaced(document, "\\trgaph108", "");
   document = Replaced(document, "\\pard\\plain\\intbl\\cell", "-");
   document = Replaced(Replaced(document, "\\pard\\plain\\s0", "P"), "\\pard\\plain\\intbl\\s0", "C");
   return Replaced(document, "{\\super\\chftn}", "N");
@@ -144,12 +145,22 @@ TEST_F(WriterTest, WritesOnlyOneMarkPerNote) {
   Expect({{"'word'" + popup + "CHARFORMAT({offset=-60}) '1' CHARFORMAT({}) END_LINK ' on'",
            "P word" + note + " on"},
           {"'word'" + popup + "'*' END_LINK" + popup + "'2' END_LINK", "P word" + note + note},
-          {"'word. '" + popup + "CHAR_STYLE('Mark') 'a' END_CHAR_STYLE('Mark') END_LINK", "P word. " + note},
+          {"'word. '" + popup + "CHAR_STYLE('Mark') 'b' END_CHAR_STYLE('Mark') END_LINK", "P word. " + note},
           {"'see chapter '" + popup + "'3' END_LINK", "P see chapter " + note + "3"},
           {"'word'" + popup + "CHARFORMAT({bold=1}) '1' CHARFORMAT({}) 'st' END_LINK",
            "P word" + note + R"({\b 1}st)"},
           {"'word'" + popup + "'1' END_PARA 'b' END_LINK", "P word" + note + R"(1\par P b)"}},
          "DEFINE_CHAR_STYLE('Mark', {char={offset=-60}}) ");
+}
+
+TEST_F(WriterTest, LeavesOutMarkAtStartOfNote) {
+  const std::string before = "'word' POPUP_LINK ", link = " START_LINK_TEXT '1' ";
+  const std::string note = R"(P wordN{\*\footnote\ftnaltPN)";
+  Expect({{before + "'1 See'" + link + "END_LINK", note + " See}"},
+          {before + "CHARFORMAT({bold=1}) '1' CHARFORMAT({}) TAB 'See'" + link + "END_LINK",
+           note + R"(\tab See})"},
+          {before + "'1984 was'" + link + "END_LINK", note + "1984 was}"},
+          {before + "'1 See'" + link + "'st' END_LINK", note + "1 See}1st"}});
 }
 
 TEST_F(WriterTest, ParagraphStyleNamedHeadingIsNoHeading) {
@@ -239,7 +250,7 @@ TEST_F(WriterTest, NotesHeadersAndInformation) {
       {"NOTE 'a' NOTE CHARFORMAT({bold=1}) 'b' END_NOTE 'c' END_NOTE 'd'",
        R"(PN{\*\footnote\ftnaltPNaN {\b b }c}d)"},
       {"BEGIN_TABLE NOTE COLBRK BEGIN_TABLE 'a' END_NOTE 'b'",
-       R"(\trowd\cellx8640 C N{\*\footnote\ftnaltPN\par \trowd\cellx8640 C a\cell \row P}b\cell \row P)"},
+       R"(\trowd\cellx8640 CN{\*\footnote\ftnaltPN\par \trowd\cellx8640 C a\cell \row P}b\cell \row P)"},
       {"END_NOTE END_HEADER END_RESOURCE END_TABLE START_LINK_TEXT 'a'", "P a"},
       {"'a' FOOTER PARAFORMAT({alignment=1}) GENERATE(-, 1) END_FOOTER 'b'", R"({\footerP\qc\chpgn}P ab)"},
   });

@@ -279,6 +279,7 @@ int32_t RtfDocumentWriter::BeginNote() {
     // LibreOffice finds the second word only if it directly follows the first one, without a line break.
     stories_.emplace_back(Kind::kNote, document_, out.OpenOptionalGroup("footnote\\ftnalt"));
     NoteMark(Current().Run());
+    Current().ExpectLeadingMark();
   }
   return 0;
 }
@@ -286,8 +287,10 @@ int32_t RtfDocumentWriter::BeginNote() {
 int32_t RtfDocumentWriter::EndStory(Kind kind) {
   if (stories_.back().kind != kind) return TFERR_REFUSED;
   Current().FinishStory();
+  const LeadingMark mark = Current().GetLeadingMark();
   stories_.back().out.Close();
   stories_.pop_back();
+  Current().SetLastNoteMark(mark);
   return 0;
 }
 

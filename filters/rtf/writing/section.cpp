@@ -103,8 +103,10 @@ void Section::Append(Section& other, Range lines) {
   other.stream_.Read(lines, [&](std::string_view bytes) { stream_.Write(bytes); });
 }
 
-Section& Section::MoveFrom(Section& other) {
-  if (other.Size() > 0) Append(other, {0, other.Size()});
+Section& Section::MoveFrom(Section& other, const std::vector<Range>& omittedLines) {
+  uint64_t begin = 0;
+  for (const Range& omitted : omittedLines) Append(other, {std::exchange(begin, omitted.end), omitted.begin});
+  if (other.Size() > begin) Append(other, {begin, other.Size()});
   if (!other.line_.empty()) {
     if (!IsSyntax(other.line_.front())) EndWord();
     BreakLineBefore(other.line_.size() + 1);

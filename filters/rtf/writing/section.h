@@ -36,8 +36,9 @@ class Section {
   uint64_t Size() const { return stream_.Size(); }
   // Copies complete lines from another section.
   void Append(Section& other, Range lines);
-  // Moves all content from another section, which is empty afterwards.
-  Section& MoveFrom(Section& other);
+  // Moves the content from another section, which is empty afterwards. The omitted lines must be in ascending
+  // order.
+  Section& MoveFrom(Section& other, const std::vector<Range>& omittedLines = {});
   void CopyToFile(flt::OutputFile& output) { EndLine().stream_.CopyToFile(output); }
 
  private:

@@ -30,7 +30,7 @@ bool IsSymbolFont(const tagTAVCHARA& format) {
 }  // namespace
 
 Section& Story::Run() {
-  isMarkExpected_ = false;
+  isMarkExpected_ = isLeadingMarkExpected_ = false;
   if (pendingMark_) WritePendingNoteMark();
   lastCharacter_ = 0;
   if (table_) table_->GetCellOutput();  // Text begins a new cell if none is open.
@@ -67,6 +67,12 @@ void Story::Text(std::string_view text) {
     pendingMark_ = {std::string(text), state_};
     return;
   }
+  if (std::exchange(isLeadingMarkExpected_, false) && state_.link.empty()) {
+    const std::string_view mark = flt::GetLeadingNoteMark(text);
+    if (!mark.empty()) WriteLeadingMark(mark);
+    text.remove_prefix(mark.size());
+    if (text.empty()) return;
+  }
   Section& out = Run();
   lastCharacter_ = text.back();
   if (!symbolFont_) return void(out.Text(text));
@@ -92,7 +98,17 @@ Section& Story::GetNoteMarkOutput() {
 
 void Story::EndNoteLink() {
   isMarkExpected_ = false;
+  if (pendingMark_ && pendingMark_->text == leadingMark_.text) omittedLines_.push_back(leadingMark_.lines);
   pendingMark_.reset();
+}
+
+void Story::WriteLeadingMark(std::string_view mark) {
+  CloseGroup();
+  const uint64_t begin = content_.EndLine().Size();
+  Text(mark);
+  CloseGroup();
+  leadingMark_ = {std::string(mark), {begin, content_.EndLine().Size()}};
+  isLeadingMarkInParagraph_ = true;
 }
 
 void Story::WritePendingNoteMark() {
@@ -200,7 +216,12 @@ Section& Story::WriteParagraph() {
   document_.formats.WriteCharacterFormat(out, characters);
   followsTable_ = false;
   ResetParagraph();
-  return out.MoveFrom(content_);
+  if (std::exchange(isLeadingMarkInParagraph_, false)) {
+    const uint64_t offset = out.EndLine().Size();
+    leadingMark_.lines.begin += offset;
+    leadingMark_.lines.end += offset;
+  }
+  return out.MoveFrom(content_, std::exchange(omittedLines_, {}));
 }
 
 void Story::OpenGroup() {

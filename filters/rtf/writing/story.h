@@ -19,6 +19,12 @@ struct Document {
   StyleSheet styles;
 };
 
+// A note mark at the beginning of a note's text, such as the "1" in "1 See page 5".
+struct LeadingMark {
+  std::string text;
+  Range lines;  // the lines of the output that contain only this mark
+};
+
 class Story {
  public:
   Story(Document& document, Section& out) : document_(document), out_(out), content_(document.scratch) {}
@@ -31,6 +37,14 @@ class Story {
   Section& GetNoteMarkOutput();
   void BeginNoteLink() { isMarkExpected_ = true; }
   void EndNoteLink();
+
+  // Many notes begin with their own mark, although RTF adds one there, too. If a note and the text of its
+  // link have the same mark, both are left out. To make this possible, call `ExpectLeadingMark` at the
+  // beginning of the note. At its end, pass the result of `GetLeadingMark` to the story that contains the
+  // link. The text of the result is empty if the note doesn't begin with a mark.
+  void ExpectLeadingMark() { isLeadingMarkExpected_ = true; }
+  const LeadingMark& GetLeadingMark() const { return leadingMark_; }
+  void SetLastNoteMark(const LeadingMark& mark) { leadingMark_ = mark; }
   // Returns the output for invisible content, such as bookmarks.
   Section& GetCodeOutput() { return content_; }
   bool IsInTable() const { return table_.has_value(); }
@@ -87,6 +101,7 @@ class Story {
   flt::CFltChar GetParagraphCharacterFormat();
   bool IsSuperscript();
   void WritePendingNoteMark();
+  void WriteLeadingMark(std::string_view mark);
 
   Section& WriteParagraph();
   void OpenGroup();
@@ -118,6 +133,11 @@ class Story {
   char lastCharacter_ = 0;  // 0 after anything except text
   bool isMarkExpected_ = false;
   std::optional<PendingMark> pendingMark_;
+  bool isLeadingMarkExpected_ = false, isLeadingMarkInParagraph_ = false;
+  // In a note, the mark at its beginning. In other texts, the mark at the beginning of the last note. Its
+  // lines are in `content_` until the paragraph is written, and then in `out_`.
+  LeadingMark leadingMark_;
+  std::vector<Range> omittedLines_;  // lines in `content_` that aren't written
 };
 
 }  // namespace rtf
