@@ -282,7 +282,7 @@ TEST_F(ReaderTest, EmptyParagraphs) {
   EXPECT_EQ(
       Codes(body),
       "'a' END_PARA RECORD_NEW APPLY_LEVEL('LSNAWP1') 'b' RECORD_NEW END_PARA RECORD_NEW 'c' JUMPDEST('z')");
-  EXPECT_EQ(Codes(R"(a\par\sect b\sect c)"), "'a' RECORD_NEW 'b' RECORD_NEW 'c'");
+  EXPECT_EQ(Codes(R"(a\par\sect\sbknone b\sect c)"), "'a' RECORD_NEW 'b' RECORD_NEW 'c'");
   EXPECT_EQ(Codes(R"(a\par\par b\sect)", "{Options:NoEmptyRecord=0}"), "'a' RECORD_NEW RECORD_NEW 'b'");
 }
 
@@ -307,6 +307,11 @@ TEST_F(ReaderTest, PageBreaksEndRecords) {
         "START_LINK_TEXT '1' END_LINK 'f'"},
        {R"(a\par\trowd\cellx9\pagebb\intbl b\cell\row\pard\pagebb\par\pard c)",
         "'a' PAGE_BREAK RECORD_NEW " + table + "'b'" + end + " PAGE_BREAK RECORD_NEW RECORD_NEW 'c'"},
+       {R"(a\sect b\par\sect\pard\pagebb c\sect\pard\sectd\sbknone d\sect e\sect\sectd\sbkodd f\par\sect)",
+        "'a' PAGE_BREAK RECORD_NEW 'b' PAGE_BREAK RECORD_NEW 'c' RECORD_NEW 'd' RECORD_NEW 'e' "
+        "PAGE_BREAK RECORD_NEW 'f'"},
+       {R"(a\sect{\header x\par}\trowd\cellx9\intbl b\cell\row\pard c)",
+        "HEADER 'x' END_HEADER 'a' PAGE_BREAK RECORD_NEW " + table + "'b'" + end + " 'c'"},
        {R"({\footnote\page a\page b})",
         "POPUP_LINK({}) PAGE_BREAK 'a' PAGE_BREAK END_PARA 'b' START_LINK_TEXT '1' END_LINK"}});
 }
@@ -388,7 +393,7 @@ TEST_F(ReaderTest, NotesHeadersAndInformation) {
            "CHARFORMAT({bold=1}) '1' END_LINK "
            "CHARFORMAT({}) 'd' POPUP_LINK({}) 'e' START_LINK_TEXT 'JS1' END_LINK"},
           {R"({\headerl a}{\headerr b}{\footerl\par}{\footerf c}d\sect{\headerf e}f)",
-           "HEADER 'b' END_HEADER FOOTER 'c' END_FOOTER HEADER 'e' END_HEADER 'd' RECORD_NEW 'f'"},
+           "HEADER 'b' END_HEADER FOOTER 'c' END_FOOTER HEADER 'e' END_HEADER 'd' PAGE_BREAK RECORD_NEW 'f'"},
           {R"({\header\chpgn-{\field{\*\fldinst PAGE}{\fldrslt 3}}}{\field{\*\fldinst PAGE}{\fldrslt 3}})",
            "HEADER GENERATE(-, 1) '-' GENERATE(-, 1) END_HEADER '3'"},
           {R"({\header Page \chpgn  of {\field{\*\fldinst NUMPAGES}{\fldrslt 7}}.}a)",

@@ -32,20 +32,24 @@ TEST_P(TextTest, ParagraphsBecomeRecords) {
       {{{u"A\r\rB\r"}}, "'A' END_PARA RECORD_NEW 'B'"},
       {{{u"a\tb\vc\x1Eq\x1Fr\a\xE9\r"}}, "'a' TAB 'b' END_LINE 'c-qr\\xE9'"},
       {{{u"A\r\fB\r"}}, "'A' PAGE_BREAK RECORD_NEW 'B'"},
-      {{{u"A\r" SECTION u"B\r"}}, "'A' RECORD_NEW 'B'"},
-      {{{u"A" SECTION u"B\r"}}, "'A' RECORD_NEW 'B'"},
+      {{{u"A\r" SECTION u"B\r"}}, "'A' PAGE_BREAK RECORD_NEW 'B'"},
+      {{{u"A" SECTION u"B\r"}}, "'A' PAGE_BREAK RECORD_NEW 'B'"},
       {{{u"A\fB\x0EZ\r"}}, version_ == kWord97 ? "'A' PAGE_BREAK RECORD_NEW 'B' RECORD_NEW 'Z'" : "'A B Z'"},
       {{{u"H\r", "", "", kHeading1}, {u"\rQ\r", "", "", kQuote}},
        Level(1) + " 'H' RECORD_NEW PARA_STYLE('Quote') RECORD_NEW PARA_STYLE('Quote') 'Q'"},
       // The empty heading becomes part of the previous record. The section break's paragraph doesn't affect
       // the next paragraph.
       {{{u"A\r"}, {u"\r", "", "", kHeading2}, {SECTION, "", "", kHeading2}, {u"H\r", "", "", kHeading1}},
-       "'A' END_PARA RECORD_NEW " + Level(1) + " 'H'"},
+       "'A' END_PARA PAGE_BREAK RECORD_NEW " + Level(1) + " 'H'"},
       {{{u"H\r", "", "", kHeading1}, {u"\r", "", "", kHeading2}, {u"B\r"}},
        Level(1) + " 'H' RECORD_NEW RECORD_NEW 'B'"},
   };
   for (const auto& [text, codes] : kCases) EXPECT_EQ(Of(text), codes);
   EXPECT_EQ(Of({{u"A\r\rB\r"}}, "NoEmptyRecord=0"), "'A' RECORD_NEW RECORD_NEW 'B'");
+  const std::string samePage =
+      version_ == kWord97 ? MakeModifier(0x3009, 0) : PackBytes({version_ == kWord2 ? 117 : 142, 0});
+  EXPECT_EQ(Codes({.version = version_, .text = {{u"A\r" SECTION u"B\r"}}, .laterSections = samePage}),
+            "'A' RECORD_NEW 'B'");
   EXPECT_THAT(Of({{u"H\r", "", "", kHeading1}}, "NormalLevels=0"), testing::StartsWith("PARA_STYLE"));
   EXPECT_THAT(TakeLog(), IsEmpty());
 }

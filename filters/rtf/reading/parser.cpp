@@ -218,7 +218,7 @@ void Parser::ProcessWord(const Token& word) {
   } else if (word.word == kPublished) {
     isPublished_ = true;
   } else if (word.word != kUnhandled && !ApplyFormat(word, group.characters, group.paragraph) &&
-             !ProcessBreak(word.word) && !fonts_.Apply(word)) {
+             !ProcessBreak(word) && !fonts_.Apply(word)) {
     ApplyToObject(word);
   }
 }
@@ -235,12 +235,14 @@ bool Parser::ApplyFormat(const Token& word, CharacterState& characters, Paragrap
   return true;
 }
 
-bool Parser::ProcessBreak(Word word) {
+bool Parser::ProcessBreak(const Token& token) {
+  const Word word = token.word;
   if (const char character = CharacterOf(word)) {
     AddText({character});
   } else if (word == kSection && !hasParagraphFormat_ && !CurrentGroup().story->HasContent()) {
     // The end of the section is ignored here, because LibreOffice has already ended the last paragraph of the
     // section.
+    sectionBreak_ = survey_.GetSectionAt(token.offset).startsPage ? token.offset : 0;
   } else if (word == kParagraph && CurrentGroup().paragraph.isDropCap &&
              !CurrentGroup().story->HasContent()) {
     hasParagraphFormat_ = false;  // The paragraph doesn't end here, because its only content, a large first
@@ -253,6 +255,8 @@ bool Parser::ProcessBreak(Word word) {
       CurrentGroup().story->EndParagraph(CurrentParagraph());
     else
       AddText({kLineEndByte});
+    if (CurrentGroup().story == &body_) sectionBreak_ = 0;
+    if (word == kSection && survey_.GetSectionAt(token.offset).startsPage) sectionBreak_ = token.offset;
     // If the next paragraph has the same format, another page break precedes it.
     if (CurrentGroup().paragraph.pageBreak) ++CurrentGroup().paragraph.pageBreak;
   } else if (word == kPage) {
@@ -288,9 +292,10 @@ void Parser::ProcessTableBreak(Word word) {
       story.EndParagraph(CurrentParagraph());
   } else {
     if (word == kCell)
-      story.EndCell(CurrentGroup().paragraph);
+      story.EndCell(CurrentParagraph());
     else
       story.EndRow();
+    if (&story == &body_) sectionBreak_ = 0;
   }
 }
 
@@ -332,6 +337,7 @@ TextAttributes Parser::CurrentAttributes() {
 ParagraphState Parser::CurrentParagraph() {
   ParagraphState state = CurrentGroup().paragraph;
   state.isInTable |= CurrentGroup().isInCell || state.isInNestedTable;
+  if (!state.pageBreak && CurrentGroup().story == &body_) state.pageBreak = sectionBreak_;
   state.pageBreak = CurrentGroup().pageBreakBeforeBox.value_or(state.pageBreak);
   return state;
 }

@@ -89,7 +89,7 @@ class Parser {
   void AddCharacterRun(const CharacterRun& run);
   void ProcessWord(const Token& word);
   bool ApplyFormat(const Token& word, CharacterState& characters, ParagraphState& paragraph);
-  bool ProcessBreak(Word word);
+  bool ProcessBreak(const Token& token);
   void ProcessTableBreak(Word word);
   void ReadDestination(const Token& word);
   void SkipOptionalGroup(const Token& word);
@@ -180,6 +180,9 @@ class Parser {
 
   std::string dropCap_;  // the large first letter of the next paragraph, which is a separate paragraph in RTF
   bool hasParagraphFormat_ = false;  // whether a format has been set since the end of the last paragraph
+  // The position in the file of the section break before the current paragraph; 0 if there is none, or if the
+  // section doesn't begin on a new page.
+  uint64_t sectionBreak_ = 0;
   int32_t footnoteCount_ = 0, endnoteCount_ = 0, annotationCount_ = 0;
   std::optional<TextAttributes> noteMark_;
   std::string initials_;

@@ -19,7 +19,14 @@ void CollectData(Tokenizer& tokens, DocumentSurvey& survey) {
         survey.outlineNumbers.insert(heading - 1);
     if (token->IsWord(Word::kDefaultTab)) survey.defaultTabWidth = token->number;
     if (token->IsWord(Word::kOutlineLevel)) survey.outlineNumbers.insert(token->number);
-    if (token->IsWord(Word::kSection)) section = &survey.sections[token->offset];
+    if (token->IsWord(Word::kSection)) {
+      const bool startsPage = section->startsPage;  // Sections inherit this until they change it.
+      section = &survey.sections[token->offset];
+      section->startsPage = startsPage;
+    }
+    if (token->IsWord(Word::kSectionDefaults) || token->IsWord(Word::kSectionOnNewPage))
+      section->startsPage = true;
+    if (token->IsWord(Word::kSectionOnSamePage)) section->startsPage = false;
     section->hasHeader |= token->IsWord(Word::kHeader);
     section->hasFooter |= token->IsWord(Word::kFooter);
   }

@@ -13,6 +13,7 @@ struct DocumentSurvey {
   struct Section {
     // Headers and footers that are only for left or first pages are ignored.
     bool hasHeader = false, hasFooter = false;
+    bool startsPage = true;
   };
 
   bool hasStyleSheet = false;

@@ -59,6 +59,8 @@ constexpr Table::value_type kHandledWords[] = {
     {"shpright", kShapeRight}, {"shpbottom", kShapeBottom}, {"objw", kObjectWidth}, {"objh", kObjectHeight}, {"bkmkpub", kPublished},
     {"chpgn", kPageNumber}, {"chdate", kDate}, {"chtime", kTime},
     {"ftnalt", kEndnote}, {"aftnnar", kArabicEndnotes}, {"saftnnar", kArabicEndnotes},
+    {"sectd", kSectionDefaults}, {"sbkpage", kSectionOnNewPage}, {"sbkeven", kSectionOnNewPage},
+    {"sbkodd", kSectionOnNewPage}, {"sbknone", kSectionOnSamePage}, {"sbkcol", kSectionOnSamePage},
     {"ffres", kFormResult}, {"ffdefres", kFormDefault},
     {"operator", kSkipped}, {"keywords", kSkipped}, {"revtim", kSkipped}, {"printim", kSkipped},
     {"buptim", kSkipped}, {"creatim", kSkipped}, {"company", kSkipped}, {"manager", kSkipped},

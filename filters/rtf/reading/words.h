@@ -194,6 +194,11 @@ enum class Word : uint8_t {
   kEndnote,
   kArabicEndnotes,
 
+  // Where a section begins. By default, it begins on a new page.
+  kSectionDefaults,
+  kSectionOnNewPage,
+  kSectionOnSamePage,
+
   // The data of a field in a form.
   kFormResult,
   kFormDefault,

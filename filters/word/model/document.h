@@ -90,6 +90,10 @@ struct Paragraph {
   Chp chp;  // the paragraph's character format, which each run can change
 };
 
+// The type of a section break: the section begins on the same page (0), in the next column (1), or on a new
+// page (2 to 4, of which the last two are for even and odd pages).
+constexpr uint8_t kFirstSectionTypeOnNewPage = 2;
+
 struct PictureFile {
   std::string bytes;
   const char* extension = nullptr;
@@ -138,6 +142,8 @@ class Document {
   // Reports whether the range contains anything except paragraph marks and the anchors of drawings without
   // text.
   bool HasText(Range range) const;
+  // Reports whether this section begins on a new page.
+  virtual bool StartsPage(size_t sectionIndex) const = 0;
   // Returns the texts of the text boxes that are anchored at this character.
   virtual std::vector<Range> GetTextBoxesAt(uint32_t position) const = 0;
   // `GetFieldAt` returns the field whose first mark is at this position. `GetFieldTypeAt` returns its type,

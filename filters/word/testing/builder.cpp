@@ -272,12 +272,19 @@ class Writer {
   void AddSections() {
     std::string modifiers = doc_.section;
     if (!isNew_) modifiers += PackBytes({version_ == kWord2 ? 128 : 153, (1 << doc_.headers.size()) - 1});
+    const auto counted = [&](const std::string& bytes) {
+      return version_ == kWord2 ? Counted8(bytes) : Counted16(bytes);
+    };
+    const int64_t first = std::ssize(stream_);
+    stream_ += counted(modifiers);
+    const int64_t later = std::ssize(stream_);
+    stream_ += counted(doc_.laterSections);
     Positions table;
     for (const size_t start : sectionStarts_) {
-      const int64_t place = start || modifiers.empty() ? -1 : std::ssize(stream_);
+      const bool isPlain = (start ? doc_.laterSections : modifiers).empty();
+      const int64_t place = isPlain ? -1 : start ? later : first;
       table.Add(start, Padded(PackWords({0}) + PackLongs({place}), version_ == kWord2 ? 6 : 12));
     }
-    stream_ += version_ == kWord2 ? Counted8(modifiers) : Counted16(modifiers);
     tables_[6] = table.End(text_.size());
   }
 

@@ -69,7 +69,8 @@ struct Builder {
   // Styles to add or replace. There are always the styles Normal, Heading 1 and 2 (bold), the default font, a
   // table style, Strong (bold) and Quote (italic and indented). Word 2.0 has only the paragraph styles.
   std::map<uint16_t, StyleEntry> styles;
-  std::string section;                     // modifiers of the section
+  std::string section;                     // modifiers of the first section
+  std::string laterSections;               // modifiers of each further section
   std::map<uint32_t, std::string> tables;  // replace the generated tables with the same numbers
   std::string data;                        // pictures; before Word 97, at the offset `kDataStart` in the file
   std::vector<ole::StorageTree> objects;

@@ -99,6 +99,11 @@ class Story {
   char16_t PeekCharacter(uint32_t distance) const;
   bool IsInTable() const { return table_ != nullptr; }
   bool StartsSection(uint32_t position) const { return document_.sections.Find(position).has_value(); }
+  // Reports whether the page break or section break at this position begins a new page.
+  bool EndsPage(uint32_t breakPosition) const {
+    const std::optional<size_t> section = document_.sections.Find(breakPosition + 1);
+    return !section || document_.StartsPage(*section);
+  }
   // Reports whether a paragraph that begins at this position is completely deleted, although the file doesn't
   // mark its end as deleted. Always returns false if tracked changes are imported.
   bool HasOnlyDeletedText(uint32_t begin, const Paragraph& paragraph) const;

@@ -12,6 +12,7 @@ constexpr char kNormalLevel[] = "Normal Level";
 struct Section {
   uint8_t headers = 0;       // one bit for each of the six possible headers and footers
   std::string_view outline;  // descriptors of the section's numbering
+  bool startsPage = true;
 };
 
 class Document27 final : public Document {
@@ -24,6 +25,7 @@ class Document27 final : public Document {
   // the notes.
   size_t GetSeparatorCount() const { return separatorCount_; }
   Section ReadSection(size_t index) const;
+  bool StartsPage(size_t sectionIndex) const override { return ReadSection(sectionIndex).startsPage; }
   std::vector<Range> GetTextBoxesAt(uint32_t position) const override;
 
   void ApplyToCharacters(std::string_view modifiers, Chp* chp) const override;

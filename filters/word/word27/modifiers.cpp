@@ -57,6 +57,7 @@ enum Code : uint8_t {
   kLastPictureCode = 124,
 
   sprmSOlstAnm = 133,
+  sprmSBkc = 142,
   sprmSGprfIhdt = 153,
   kLastSectionCode = 171,
 
@@ -97,11 +98,22 @@ std::optional<uint8_t> FromWord2(uint8_t code) {
   constexpr struct {
     // `counterpart` is the code that corresponds to `first`, or `sprmNoop` if the codes have no effect here.
     uint8_t first, last, counterpart;
-  } kCodes[] = {
-      {12, 13, sprmNoop},  {37, 37, kLastParagraphCode}, {46, 46, kLastParagraphCode}, {1, 49, 1},
-      {0, 0, sprmNoop},    {53, 55, sprmCFStrikeRM},     {60, 69, sprmCFBold},         {71, 72, sprmNoop},
-      {73, 74, sprmCIco},  {76, 76, sprmCHpsPos},        {128, 128, sprmSGprfIhdt},    {115, 145, sprmNoop},
-      {146, 146, sprmTJc}, {148, 148, sprmTDxaGapHalf},  {153, 155, sprmTDyaRowHeight}};
+  } kCodes[] = {{12, 13, sprmNoop},
+                {37, 37, kLastParagraphCode},
+                {46, 46, kLastParagraphCode},
+                {1, 49, 1},
+                {0, 0, sprmNoop},
+                {53, 55, sprmCFStrikeRM},
+                {60, 69, sprmCFBold},
+                {71, 72, sprmNoop},
+                {73, 74, sprmCIco},
+                {76, 76, sprmCHpsPos},
+                {117, 117, sprmSBkc},
+                {128, 128, sprmSGprfIhdt},
+                {115, 145, sprmNoop},
+                {146, 146, sprmTJc},
+                {148, 148, sprmTDxaGapHalf},
+                {153, 155, sprmTDyaRowHeight}};
   for (const auto [first, last, counterpart] : kCodes) {
     if (code >= first && code <= last) return counterpart == sprmNoop ? 0 : counterpart + code - first;
   }
@@ -155,7 +167,9 @@ bool ModifyRun(uint8_t code, std::string_view operand, Chp::Run* run) {
 bool ModifySection(uint8_t code, std::string_view operand, Section* section) {
   if (code == sprmSOlstAnm) section->outline = operand;
   if (code == sprmSGprfIhdt) section->headers = LittleEndianReader(operand).ReadU8();
-  return code == sprmSOlstAnm || code == sprmSGprfIhdt;
+  if (code == sprmSBkc)
+    section->startsPage = LittleEndianReader(operand).ReadU8() >= kFirstSectionTypeOnNewPage;
+  return code == sprmSOlstAnm || code == sprmSGprfIhdt || code == sprmSBkc;
 }
 
 }  // namespace

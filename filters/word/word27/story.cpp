@@ -58,7 +58,9 @@ void Story27::Break() {
   if (context_.depth > 0 && position_ + 1 == range_.end) return CloseParagraph();
   if (PeekCharacter(1) == kPageBreak) {
     HideTextBefore(position_ + 2);
-    if (!StartsSection(position_ + 2)) out_.Send(TF_PAGE_BREAK);
+    if (EndsPage(position_ + 1)) out_.Send(TF_PAGE_BREAK);
+  } else if (text_[position_] == kPageBreak && EndsPage(position_)) {
+    out_.Send(TF_PAGE_BREAK);
   }
   EndRecord();
 }

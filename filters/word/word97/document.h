@@ -34,6 +34,7 @@ class Document97 final : public Document {
   };
   // Returns the shapes that are anchored at this character.
   AnchoredShapes GetShapesAt(uint32_t position) const;
+  bool StartsPage(size_t sectionIndex) const override;
   std::vector<Range> GetTextBoxesAt(uint32_t position) const override;
   // Returns an empty range if the shape has no text.
   Range GetText(const Shape& shape) const;

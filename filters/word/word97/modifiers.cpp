@@ -85,6 +85,8 @@ enum Code : uint16_t {
   sprmPHugePapx = 0x6645,
   sprmPHugePapxLater = 0x6646,
 
+  sprmSBkc = 0x3009,
+
   sprmTJc = 0x5400,
   sprmTDxaLeft = 0x9601,
   sprmTDxaGapHalf = 0x9602,
@@ -250,6 +252,16 @@ void Document97::ApplyToCharacters(std::string_view modifiers, Chp* chp) const {
   ForEachModifier(modifiers, [&](uint16_t code, std::string_view operand) {
     if (GetGroup(code) == kCharacterGroup && !ModifyCharacters(code, operand, chp)) LogUnknownModifier(code);
   });
+}
+
+bool Document97::StartsPage(size_t sectionIndex) const {
+  LittleEndianReader in(
+      SliceAvailable(main_, LittleEndianReader(sections.GetEntry(sectionIndex)).Skip(2).ReadU32()));
+  uint8_t type = kFirstSectionTypeOnNewPage;
+  ForEachModifier(in.ReadBytes(in.ReadU16()), [&](uint16_t code, std::string_view operand) {
+    if (code == sprmSBkc) type = LittleEndianReader(operand).ReadU8();
+  });
+  return type >= kFirstSectionTypeOnNewPage;
 }
 
 void Document97::ApplyToParagraph(std::string_view modifiers, Paragraph* paragraph, Tap* row) const {

@@ -35,7 +35,7 @@ bool Story97::ProcessVersionSpecificMark(char16_t mark) {
   const bool isSpecial = run_.run.isSpecial;
   switch (mark) {
     case kPageBreak:
-      if (!StartsSection(position_ + 1)) SendPageBreak();
+      if (EndsPage(position_)) SendPageBreak();
       hasCountedField_ = false;
       [[fallthrough]];
     case kParagraphMark:
@@ -126,7 +126,7 @@ uint32_t Story97::FindNextParagraph() const {
 }
 
 bool Story97::IsPageBreakNext() const {
-  const bool endsPage = text_[position_] == kPageBreak && !StartsSection(position_ + 1);
+  const bool endsPage = text_[position_] == kPageBreak && EndsPage(position_);
   if (context_.depth > 0 || IsInTable() || endsPage || position_ + 1 != paragraph_.end) return false;
   const uint32_t next = FindNextParagraph();
   return next < range_.end && document_.GetParagraphAt(next).pap.startsPage;
@@ -142,7 +142,7 @@ void Story97::Break() {
   if (!StartsNewRecord()) return EndParagraph();
   const char16_t next = PeekCharacter(1);
   if (next == kPageBreak || next == kColumnBreak) HideTextBefore(position_ + 2);
-  if ((next == kPageBreak && !StartsSection(position_ + 2)) || IsPageBreakNext()) SendPageBreak();
+  if ((next == kPageBreak && EndsPage(position_ + 1)) || IsPageBreakNext()) SendPageBreak();
   if (FindNextParagraph() < range_.end) return EndRecord();
   CloseParagraph();
 }
