@@ -360,8 +360,10 @@ TEST_F(FormatsTest, LimitsNumberOfCells) {
     return Of(text);
   };
   EXPECT_THAT(row(34), testing::AllOf(HasSubstr(" 100 300]"), HasSubstr("COLBRK 'x x x' END_TABLE")));
-  EXPECT_THAT(row(65), testing::EndsWith("=> -903"));
-  EXPECT_THAT(TakeLog(), ElementsAre(HasSubstr("Too many cells")));
+  EXPECT_THAT(TakeLog(), ElementsAre(HasSubstr("more than 32 columns")));
+  std::string others;
+  for (int cell = 32; cell < 70; ++cell) others += " x";
+  EXPECT_THAT(row(70), HasSubstr("COLBRK 'x" + others + "' END_TABLE"));
 }
 
 TEST_F(FormatsTest, JoinsCellEdgesThatAreCloseTogether) {

@@ -18,7 +18,6 @@ tagTAVTABLE GridTable::ReadTablePart() {
   Grid grid(row);
   OpenSpans openings;
   for (size_t number = rowNumber_;; ++number) {
-    if (row.cellCount > kMaxCells) out_.Fail(TFERR_FILE, msg::kTooManyCells);
     Row next = ReadNextRow(row);
     tableEnd_ = next.isComplete ? 0 : row.end;
     openings = JoinToRowAbove(row, number, openings);
@@ -100,7 +99,7 @@ bool GridTable::IsCellCovered(size_t index) const {
 
 void GridTable::FormatCell(size_t index, size_t merged) {
   constexpr uint32_t kAlignments[] = {0, 2, 1, 0};
-  if (++passedColumns_ > TAVTABLE_MAX_COLUMNS) return;
+  if (++passedColumns_ > TAVTABLE_MAX_COLUMNS) return out_.LogOnce(msg::kTooManyCells, TAVTABLE_MAX_COLUMNS);
   const Tap& tap = row_.tap;
   const size_t last = index + merged;
   flt::CellAttributes word{.flags = static_cast<uint8_t>(tap.isHeader ? FLTCELL_HEADER_ROW : 0u)};
