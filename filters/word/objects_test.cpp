@@ -168,6 +168,20 @@ TEST_F(ObjectsTest, PutsAnchoredPicturesInSeparateParagraphs) {
   EXPECT_THAT(TakeLog(), IsEmpty());
 }
 
+TEST_F(ObjectsTest, ImportsLogosButNoWatermarksFromHeaders) {
+  const std::string entry = std::string(36, 0) + Record(0xF01A, std::string(16, 'u') + "-png", 0x6E0);
+  const std::string shape =
+      Record(0xF004, Record(0xF00A, PackLongs({1, 0})) + Record(0xF00B, Property(0x4104, 1), 1));
+  for (const auto& [height, codes] : {std::pair(200, "Picture png 300x200a"), {9000, "a"}}) {
+    const Builder document{.text = {{u"a\r"}},
+                           .headers = {{}, {{u"\x08\r\r"}}},
+                           .tables = {{41, PackLongs({0, 2, 1, 0, 0, 300, height}) + PackWords({0, 0, 0})},
+                                      {50, Record(0xF000, Record(0xF001, Record(0xF007, entry))) +
+                                               PackBytes({1}) + Record(0xF002, Record(0xF003, shape))}}};
+    EXPECT_EQ(Import(document), codes);
+  }
+}
+
 TEST_F(ObjectsTest, SendsEachPictureOnlyOnce) {
   for (const Version version : {kWord6, kWord97}) {
     const std::string picture = Picture(98, "II*");

@@ -392,7 +392,9 @@ void Story::SendNote(const Note& note) {
 bool Story::SendHeader(size_t index, bool isFooter, uint32_t mode) {
   const Range range = document_.GetStoryRange(kHeaders, document_.headers, index);
   const std::unique_ptr<Story> story =
-      document_.HasText(range) ? MakeNestedStory(range, {.isInHeader = true}) : nullptr;
+      document_.HasText(range) || (import_.options.pictures && document_.HasLogo(range))
+          ? MakeNestedStory(range, {.isInHeader = true})
+          : nullptr;
   if (!story || out_.Send(isFooter ? TF_FOOTER : TF_HEADER, nullptr, mode) != 0) return false;
   RunAndClose([&] { story->SendStory(); }, [&] { out_.Send(isFooter ? TF_END_FOOTER : TF_END_HEADER); });
   return true;

@@ -209,6 +209,16 @@ std::vector<Range> Document97::GetTextBoxesAt(uint32_t anchor) const {
   return boxes;
 }
 
+bool Document97::HasLogo(Range range) const {
+  for (uint32_t position = range.begin; position < range.end; ++position) {
+    if (text[position] != kDrawing) continue;
+    const AnchoredShapes anchored = GetShapesAt(position);
+    if (std::ranges::any_of(anchored.shapes, [&](const Shape& shape) { return anchored.IsLogo(shape); }))
+      return true;
+  }
+  return false;
+}
+
 Range Document97::GetText(const Shape& shape) const {
   const auto box = textBoxes_.find(shape.identifier);
   return box == textBoxes_.end() ? Range() : box->second;

@@ -31,11 +31,19 @@ class Document97 final : public Document {
   struct AnchoredShapes {
     std::vector<Shape> shapes;
     int32_t width = 0, height = 0;  // size of all shapes together, in twips
+
+    // Reports whether a shape in a header is a picture that belongs to the text. Word also stores watermarks
+    // and backgrounds in headers, but they are higher.
+    bool IsLogo(const Shape& shape) const {
+      constexpr double kMaxHeight = 2 * 1440;
+      return shape.picture && height * shape.height <= kMaxHeight;
+    }
   };
   // Returns the shapes that are anchored at this character.
   AnchoredShapes GetShapesAt(uint32_t position) const;
   bool StartsPage(size_t sectionIndex) const override;
   std::vector<Range> GetTextBoxesAt(uint32_t position) const override;
+  bool HasLogo(Range range) const override;
   // Returns an empty range if the shape has no text.
   Range GetText(const Shape& shape) const;
   std::optional<StoredPicture> GetShapePicture(const Shape& shape) const;

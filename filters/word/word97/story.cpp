@@ -60,7 +60,8 @@ bool Story97::ProcessVersionSpecificMark(char16_t mark) {
 }
 
 void Story97::SendAnchoredObjects(uint32_t position) {
-  const auto [shapes, width, height] = GetDocument().GetShapesAt(position);
+  const Document97::AnchoredShapes anchored = GetDocument().GetShapesAt(position);
+  const auto& [shapes, width, height] = anchored;
   const auto isEmpty = [&](const Shape& shape) {
     return !shape.picture && shape.lettering.empty() && GetDocument().GetText(shape).IsEmpty();
   };
@@ -74,7 +75,8 @@ void Story97::SendAnchoredObjects(uint32_t position) {
     // shape. In documents from LibreOffice, only the second one can be read.
     const size_t placedBefore = import_.objects.GetPlacedCount();
     if (!stored || !document_.isFromLibreOffice) SendInOwnParagraphs(GetDocument().GetText(shape));
-    if (context_.isInHeader || import_.objects.GetPlacedCount() > placedBefore) continue;
+    if (import_.objects.GetPlacedCount() > placedBefore) continue;
+    if (context_.isInHeader && !anchored.IsLogo(shape)) continue;
     if (!shape.lettering.empty()) RunInOwnParagraphs([&] { Write(shape.lettering); });
     if (!stored || !import_.options.pictures) continue;
     if (const std::optional<Objects::Picture> picture = import_.objects.ReadPicture(*stored)) {
