@@ -1,5 +1,7 @@
 #include "filters/kit/field_instruction.h"
 
+#include <algorithm>
+
 #include "platform/code_page.h"
 
 namespace flt {
@@ -11,6 +13,10 @@ bool TakesArgument(std::string_view keyword, char letter) {
   for (const auto& [field, letters] : kLetters)
     if (field == keyword && letters.find(letter) != std::string_view::npos) return true;
   return letter == '*' || letter == '#' || letter == '@';
+}
+
+bool IsWordCharacter(char character) {
+  return platform::IsLetter(character) || character == '\'';
 }
 
 bool IsBlank(char character) {
@@ -79,6 +85,16 @@ FieldInstruction ParseFieldInstruction(std::string_view text) {
     }
   }
   return field;
+}
+
+size_t GetPageUnitLength(std::string_view textAfterPageCount) {
+  constexpr std::string_view kUnits[] = {"pages",       "sheets",   "Seiten",     "Blatt",  "Bl\xE4tter",
+                                         "Bl\xE4ttern", "feuilles", "p\xE1ginas", "pagine", "pagina's"};
+  if (!textAfterPageCount.starts_with(' ')) return 0;
+  std::string_view word = textAfterPageCount.substr(1);
+  word = word.substr(0, std::ranges::find_if_not(word, IsWordCharacter) - word.begin());
+  const auto isWord = [&](std::string_view unit) { return platform::EqualNoCase(unit, word); };
+  return std::ranges::any_of(kUnits, isWord) ? word.size() + 1 : 0;
 }
 
 std::string QuoteFieldArgument(std::string_view text) {

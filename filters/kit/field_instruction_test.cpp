@@ -34,5 +34,11 @@ TEST(FieldInstructionTest, KeepsCaptionOfButton) {
   EXPECT_EQ(ParseFieldInstruction("GOTOBUTTON Top").remainingText, "");
 }
 
+TEST(FieldInstructionTest, FindsWordAfterPageCount) {
+  EXPECT_EQ(GetPageUnitLength(" Bl\xE4ttern - Draft"), 9u);
+  for (const char* text : {"", " ", "pages", " Pagesoft Ltd.", " - pages"})
+    EXPECT_EQ(GetPageUnitLength(text), 0u) << text;
+}
+
 }  // namespace
 }  // namespace flt

@@ -396,7 +396,7 @@ TEST_F(ReaderTest, NotesHeadersAndInformation) {
            "HEADER 'b' END_HEADER FOOTER 'c' END_FOOTER HEADER 'e' END_HEADER 'd' PAGE_BREAK RECORD_NEW 'f'"},
           {R"({\header\chpgn-{\field{\*\fldinst PAGE}{\fldrslt 3}}}{\field{\*\fldinst PAGE}{\fldrslt 3}})",
            "HEADER GENERATE(-, 1) '-' GENERATE(-, 1) END_HEADER '3'"},
-          {R"({\header Page \chpgn  of {\field{\*\fldinst NUMPAGES}{\fldrslt 7}}.}a)",
+          {R"({\header Page \chpgn  of {\field{\*\fldinst NUMPAGES}{\fldrslt 7}} pages.}a)",
            "HEADER 'Page ' GENERATE(-, 1) '.' END_HEADER 'a'"},
           {R"({\footer\chdate\chtime{\field{\*\fldinst FILENAME \\p}{\fldrslt}}}\chdate)",
            "FOOTER GENERATE(-, 2) GENERATE(-, 3) GENERATE(-, 5) END_FOOTER"},

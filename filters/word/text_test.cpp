@@ -249,9 +249,9 @@ TEST_P(TextTest, UpdatesPageNumbersOnlyInHeaders) {
   const Span both{
       u"Page \x13PAGE\x14"
       u"7\x15 of \x13NUMPAGES\x14"
-      u"9\x15.\r"};
+      u"9\x15 pages.\r"};
   EXPECT_THAT(Codes({.version = version_, .text = {both}, .headers = {{}, {both, {u"\r"}}}}),
-              testing::MatchesRegex("HEADER.* 'Page ' GENERATE.-, 1. '.' END_HEADER 'Page 7 of 9.'"));
+              testing::MatchesRegex("HEADER.* 'Page ' GENERATE.-, 1. '.' END_HEADER 'Page 7 of 9 pages.'"));
 }
 
 TEST_P(TextTest, OmitsOrMarksDeletedText) {

@@ -60,6 +60,7 @@ bool Story::RemoveTextAfterPageNumber() {
   for (auto item = items.rbegin(); item != items.rend(); ++item) {
     if (item->generated == flt::kGeneratedPageNumber) {
       items.erase(item.base(), items.end());
+      pageCountAt_ = items.size();
       return true;
     }
     length += item->text.size();
@@ -136,6 +137,12 @@ void Story::FinishStory() {
 
 void Story::StoreParagraph() {
   Paragraph paragraph = std::exchange(paragraph_, {});
+  const size_t afterPageCount = std::exchange(pageCountAt_, std::nullopt).value_or(SIZE_MAX);
+  if (afterPageCount < paragraph.items.size() && paragraph.items[afterPageCount].code == TF_TEXT) {
+    std::string& text = paragraph.items[afterPageCount].text;
+    text.erase(0, flt::GetPageUnitLength(text));
+    if (text.empty()) paragraph.items.erase(paragraph.items.begin() + afterPageCount);
+  }
   if (paragraph.state.isInTable) return Append(std::move(paragraph), cell_);
   EndTable();
   SendParagraph(std::move(paragraph));

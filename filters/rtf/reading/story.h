@@ -24,7 +24,8 @@ class Story {
   // consists only of white space.
   void EndListNumber();
   // Removes the text that follows a page number, such as " of ". Returns false if there is no page number
-  // shortly before the current position.
+  // shortly before the current position. If a word for pages follows, as in "2 of 7 pages", also removes this
+  // word at the end of the paragraph.
   bool RemoveTextAfterPageNumber();
   // Removes the text directly before the current position if it is a note mark, and returns it.
   std::optional<Item> TakeNoteMark();
@@ -60,6 +61,8 @@ class Story {
   std::vector<std::vector<Paragraph>> row_;
   RowDefinition definition_;
   Table table_;
+  std::optional<size_t>
+      pageCountAt_;  // index of the item that follows a total number of pages, which was removed
 };
 
 }  // namespace rtf::reading

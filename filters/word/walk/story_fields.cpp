@@ -114,7 +114,11 @@ uint32_t Story::FindPageCountEnd(const Field& pageNumber) const {
   if (position >= limit || text_[position] != kFieldBegin) return pageNumber.end;
   const std::optional<uint8_t> type = document_.GetFieldTypeAt(position);
   const uint32_t end = document_.GetFieldAt(position).end;
-  return (type == kPageCount || type == kSectionPageCount) && end ? end : pageNumber.end;
+  if ((type != kPageCount && type != kSectionPageCount) || !end) return pageNumber.end;
+  std::string after;
+  for (position = end + 1; position < range_.end && after.size() < flt::kMaxTextBeforePageCount; ++position)
+    after += text_[position] <= UINT8_MAX ? static_cast<char>(text_[position]) : '?';
+  return end + static_cast<uint32_t>(flt::GetPageUnitLength(after));
 }
 
 // Begins a link unless another one is open, because links can't be nested. For example, the page number in a
