@@ -14,7 +14,7 @@ TEST(CodePage, TransliteratesAndCountsMissingCharacters) {
   EXPECT_EQ(ToUtf8(Transliterate(U"“Łódź” ﬁne\u2009‒ Ⅳ ⅻ x₂ ≤ ḿ\u200B □▫☐■☒☑ ╰─ Ж中", &missing)),
             "“Lódz” fine – IV xii x2 <= m ooo•xx +- ??");
   EXPECT_EQ(missing, 2u);
-  EXPECT_EQ(Transliterate(U"1⅓ ⅞"), "1 1/3 7/8");
+  EXPECT_EQ(Transliterate(U"1⅓ ⅞ 2⅕ ⅙ ① ⑳ ⓑ Ⓩ ❿"), "1 1/3 7/8 2 1/5 1/6 (1) (20) (b) (Z) (10)");
   EXPECT_EQ(ToUtf8(Transliterate(U"\u0301Mu\u0308ller, Franc\u0327ois, cafe\u0301 c\u0301")),
             "Müller, François, café c");
   for (int byte = 0; byte < 256; ++byte) {

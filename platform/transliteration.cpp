@@ -45,8 +45,11 @@ constexpr Replacement kReplacements[] = {
     {0x2060, 0x206F, ""}, {0x2070, 0x2070, "0"}, {0x207A, 0x207A, "+"}, {0x207B, 0x207B, "-"},
     {0x207F, 0x207F, "n"}, {0x20A4, 0x20A4, "\xA3"}, {0x2103, 0x2103, "\xB0" "C"}, {0x2105, 0x2105, "c/o"},
     {0x2109, 0x2109, "\xB0" "F"}, {0x2113, 0x2113, "l"}, {0x2116, 0x2116, "No"}, {0x2117, 0x2117, "(P)"},
-    {0x2120, 0x2120, "SM"}, {0x212A, 0x212A, "K"}, {0x212B, 0x212B, "\xC5"}, {0x2153, 0x2153, "1/3"},
-    {0x2154, 0x2154, "2/3"}, {0x215B, 0x215B, "1/8"}, {0x215C, 0x215C, "3/8"}, {0x215D, 0x215D, "5/8"},
+    {0x2120, 0x2120, "SM"}, {0x212A, 0x212A, "K"}, {0x212B, 0x212B, "\xC5"}, {0x2150, 0x2150, "1/7"},
+    {0x2151, 0x2151, "1/9"}, {0x2152, 0x2152, "1/10"}, {0x2153, 0x2153, "1/3"}, {0x2154, 0x2154, "2/3"},
+    {0x2155, 0x2155, "1/5"}, {0x2156, 0x2156, "2/5"}, {0x2157, 0x2157, "3/5"}, {0x2158, 0x2158, "4/5"},
+    {0x2159, 0x2159, "1/6"}, {0x215A, 0x215A, "5/6"},
+    {0x215B, 0x215B, "1/8"}, {0x215C, 0x215C, "3/8"}, {0x215D, 0x215D, "5/8"},
     {0x215E, 0x215E, "7/8"}, {0x2190, 0x2190, "<-"}, {0x2191, 0x2191, "^"}, {0x2192, 0x2192, "->"},
     {0x2193, 0x2193, "v"}, {0x2194, 0x2194, "<->"}, {0x21A9, 0x21A9, "<-"}, {0x21AA, 0x21AA, "->"},
     {0x21D0, 0x21D0, "<="}, {0x21D2, 0x21D2, "=>"}, {0x21D4, 0x21D4, "<=>"}, {0x2212, 0x2212, "-"},
@@ -104,6 +107,23 @@ char GetSingleReplacement(char32_t code) {
   return 0;
 }
 
+// Appends a circled or parenthesized number or letter, such as "(1)". Returns false for other characters.
+bool AppendEnclosed(char32_t code, std::string* text) {
+  constexpr struct {
+    char32_t first, last;
+    int value;  // the number or letter of the first character
+  } kEnclosed[] = {{0x2460, 0x2473, 1},   {0x2474, 0x2487, 1}, {0x249C, 0x24B5, 'a'}, {0x24B6, 0x24CF, 'A'},
+                   {0x24D0, 0x24E9, 'a'}, {0x24EA, 0x24EA, 0}, {0x24EB, 0x24F4, 11},  {0x24F5, 0x24FE, 1},
+                   {0x24FF, 0x24FF, 0},   {0x2776, 0x277F, 1}, {0x2780, 0x2789, 1},   {0x278A, 0x2793, 1}};
+  for (const auto& [first, last, value] : kEnclosed) {
+    if (code < first || code > last) continue;
+    const int own = value + static_cast<int>(code - first);
+    *text += '(' + (value >= 'A' ? std::string(1, static_cast<char>(own)) : std::to_string(own)) + ')';
+    return true;
+  }
+  return false;
+}
+
 }  // namespace
 
 bool AppendTransliterated(char32_t codePoint, std::string* text, char previous) {
@@ -112,7 +132,7 @@ bool AppendTransliterated(char32_t codePoint, std::string* text, char previous) 
   } else if (const Replacement* replacement =
                  std::ranges::lower_bound(kReplacements, codePoint, {}, &Replacement::last);
              replacement != std::end(kReplacements) && replacement->first <= codePoint) {
-    const bool isFraction = codePoint >= 0x2153 && codePoint <= 0x215E;
+    const bool isFraction = codePoint >= 0x2150 && codePoint <= 0x215E;
     if (isFraction && IsDigit(text->empty() ? previous : text->back())) *text += ' ';
     if (!text->empty()) text->back() = AddAccent(text->back(), codePoint);
     *text += replacement->text;
@@ -121,7 +141,7 @@ bool AppendTransliterated(char32_t codePoint, std::string* text, char previous) 
   } else if (const char single = GetSingleReplacement(codePoint)) {
     *text += single;
   } else {
-    return false;
+    return AppendEnclosed(codePoint, text);
   }
   return true;
 }
