@@ -96,7 +96,7 @@ Page::Page(Run& run, const CUrl& document, PageScan& scan, std::string_view text
 
 void Page::Read() {
   if (run_.options.addTitle) AddMissingTitle();
-  for (size_t number = 0; const Token* token = tokens_.Next(); ++number) {
+  for (size_t& number = tokenNumber_; const Token* token = tokens_.Next(); ++number) {
     run_.status.SetPosition(tokens_.GetPosition(), text_.size());
     if ((number + 1) % kTokensBetweenReports == 0) run_.status.StatusUpdate();
     const PageSurvey::Part part = survey_.GetPart(number);
@@ -424,7 +424,11 @@ void Page::HandleList(const Token& tag) {
     if (flow_.LineHasContent() || flow_.IsAfterBullet()) flow_.BreakParagraph();
     LIST_INFO& list = lists.emplace_back();
     if (tag.element == kOrderedList) {
-      list.next = std::max(ReadNumber(tag.SearchForAttr("start").value_or("1")), 0);
+      const auto reversed = scan_.reversedLists.find(tokenNumber_);
+      const bool isReversed = reversed != scan_.reversedLists.end();
+      const std::string first = std::to_string(isReversed ? reversed->second : 1);
+      list.next = std::max(ReadNumber(tag.SearchForAttr("start").value_or(first)), 0);
+      list.step = isReversed ? -1 : 1;
       list.numbering = ReadNumbering(tag).value_or(list.numbering);
     }
   } else {
@@ -442,7 +446,8 @@ void Page::HandleListItem(const Token& tag) {
   if (lists_.back().empty() || !lists_.back().back().next) return flow_.BeginListItem(kBullet);
   LIST_INFO& list = lists_.back().back();
   if (tag.HasAttr("value")) list.next = std::max(ReadNumber(tag.SearchForAttr("value").value_or("")), 1);
-  flow_.BeginListItem(FormatItemNumber((*list.next)++, ReadNumbering(tag).value_or(list.numbering)));
+  flow_.BeginListItem(FormatItemNumber(*list.next, ReadNumbering(tag).value_or(list.numbering)));
+  *list.next += list.step;
 }
 
 // In a definition list, a description begins on a new line in the same paragraph as its term, and is

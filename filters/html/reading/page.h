@@ -60,6 +60,7 @@ class Page {
   struct LIST_INFO {
     std::optional<int32_t> next;  // number of the next item; nullopt for a list without numbers
     Numbering numbering = Numbering::kDecimal;
+    int32_t step = 1;
   };
 
   void AddAnchors(const Token& tag);
@@ -110,6 +111,7 @@ class Page {
   // The address of the last picture, and whether a script loads this picture later.
   std::pair<std::string, bool> lastPicture_;
   size_t replacedCount_ = 0;            // number of characters that were replaced with question marks
+  size_t tokenNumber_ = 0;              // index of the current token
   size_t quotes_ = 0;                   // number of open quotations
   size_t codeDepth_ = 0;                // number of open DIV elements since the start of program code
   std::optional<size_t> drawingStart_;  // where the content of a skipped drawing begins

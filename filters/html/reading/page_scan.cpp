@@ -48,6 +48,24 @@ void QueueMenuLinks(Run& run, const CUrl& document, Anchors& anchors, const std:
   run.retrieval.RemoveFile(*item);
 }
 
+// Counts the items of lists that are numbered in descending order.
+class ItemCounter {
+ public:
+  void ProcessTag(const Token& tag, size_t tokenIndex, std::unordered_map<size_t, int32_t>& counts) {
+    if (tag.element == kItem && tag.IsStart() && !openLists_.empty() && openLists_.back()) {
+      ++*openLists_.back();
+    } else if (tag.element == kList || tag.element == kOrderedList) {
+      if (tag.IsStart())
+        openLists_.push_back(tag.HasAttr("reversed") ? &counts[tokenIndex] : nullptr);
+      else if (!openLists_.empty())
+        openLists_.pop_back();
+    }
+  }
+
+ private:
+  std::vector<int32_t*> openLists_;  // the count of each open list; null if it isn't needed
+};
+
 }  // namespace
 
 PageScan ScanPage(Run& run, CUrl& document, std::string_view page) {
@@ -58,12 +76,14 @@ PageScan ScanPage(Run& run, CUrl& document, std::string_view page) {
 
   VisibleTokens tokens(page);
   bool isInTitle = false;
+  ItemCounter itemCounter;
   for (size_t number = 0; const Token* token = tokens.Next(); ++number) {
     const PageSurvey::Part part = scan.survey.GetPart(number);
     if (token->kind == Token::kText)
       scan.hasText |=
           part == PageSurvey::kText && !isInTitle && !std::ranges::all_of(token->text, SeparatesWords);
     if (token->element == kTitle) isInTitle = token->IsStart();
+    if (part == PageSurvey::kText) itemCounter.ProcessTag(*token, number, scan.reversedLists);
     if (token->IsStart() && common::EqualIgnoringAsciiCase(token->name, "script")) {
       scan.hasScripts = true;
       if (run.options.followLinks)

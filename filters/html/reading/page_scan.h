@@ -4,6 +4,7 @@
 
 #include <string>
 #include <string_view>
+#include <unordered_map>
 
 #include "filters/html/reading/anchors.h"
 #include "filters/html/reading/survey.h"
@@ -17,6 +18,8 @@ struct PageScan {
   Anchors anchors;
   std::string redirectTarget = {};  // target of the page's automatic redirect; empty if there is none
   bool hasText = false, hasScripts = false;
+  // The number of items in each list that is numbered in descending order, by the index of its first token.
+  std::unordered_map<size_t, int32_t> reversedLists = {};
 };
 
 // Queues the targets of links and frames in the order in which they appear. This includes links in menus,

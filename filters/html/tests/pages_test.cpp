@@ -167,6 +167,8 @@ TEST_F(Pages, Lists) {
        one + R"('\x95' TAB 'a' | )" + one + R"('\x95' TAB 'b' END_PARA )" + two + "'e.' TAB 'c' END_PARA " +
            two + "'j.' TAB 'd' END_PARA " + two + "'k.' TAB 'e' | 'f'"},
       {"</ol><li>a", R"('\x95' TAB 'a')"},
+      {"<ol reversed><li>a<ol><li>b</ol><li>c</ol>",
+       one + "'2.' TAB 'a' END_PARA " + two + "'1.' TAB 'b' | " + one + "'1.' TAB 'c'"},
       {"<ol><li>a<li><img src=gone alt=' '></li><li><ul><li>b</ul></ol>c",
        one + "'1.' TAB 'a' END_PARA " + one + "'3.' TAB END_PARA " + two + R"('\x95' TAB 'b' | 'c')"},
       {"<dl><dt>a<dd>b</dd><dt>c</dt><dd>d</dl>e",
