@@ -25,7 +25,8 @@ constexpr Document kDocuments[] = {
 <iframe src="$"></iframe><embed src="$"><object data="$" codebase="$"></object><script src="$"></script>
 <form action="$"><input type=image src="$"></form></body></html>)"},
     {"HTMLLocal", R"(<html><frameset><frame src="$"><frame src="$"></frameset></html>)"},
-    {"HTMLLocal", R"(<html><body><img src="$"><img src="file://$"><a href="$">y</a></body></html>)"},
+    {"HTMLLocal",
+     R"(<html><body><img src="$"><img src="file://$"><img srcset="$ 1x"><a href="$">y</a></body></html>)"},
     {"RTF",
      R"({\rtf1{\fonttbl{\f0 $;}{\f1{\*\fontfile $}x;}}{\*\filetbl{\file\fid0 $}}{\*\template $}{\*\nextfile $}
 {\info{\title $}{\hlinkbase $}}x{\field{\*\fldinst INCLUDEPICTURE "$" \\d}{\fldrslt y}}

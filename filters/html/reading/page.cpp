@@ -161,6 +161,7 @@ void Page::Close() {
 
 void Page::HandleText(std::string_view text) {
   if (isInTitle_ && !run_.options.addTitle) return;
+  if (!std::ranges::all_of(text, SeparatesWords)) lastPicture_ = {};
   const std::string symbols = formats_.ConvertSymbols(text);
   if (!symbols.empty()) text = symbols;
   const bool isAscii = std::ranges::all_of(text, IsAscii);
@@ -481,27 +482,30 @@ void Page::HandleAnchor(const Token& tag) {
 
 void Page::HandleImage(const Token& tag) {
   if (!tag.IsStart()) return;
-  // On many pages, a script loads the pictures from `data-src` when they become visible. Until then, `src` is
-  // missing or contains an empty picture.
-  std::string source = tag.SearchForAttr("src").value_or("");
-  const bool isLoadedLater = (source.empty() || StartsWithIgnoringCase(source, "data:")) &&
-                             !tag.SearchForAttr("data-src").value_or("").empty();
-  if (isLoadedLater) source = *tag.SearchForAttr("data-src");
+  const PictureSource picture = FindPictureSource(tag), before = std::exchange(lastPicture_, picture);
   // For browsers without scripts, the same picture is often repeated in a NOSCRIPT element.
-  const std::pair picture(source, isLoadedLater), before = std::exchange(lastPicture_, picture);
-  if (before.first == source && before.second != isLoadedLater) return;
-  const auto address = run_.options.inlineImages ? anchors_.FindPicture(source) : std::nullopt;
-  const PictureSize own = address ? run_.objects.GetPictureSize(*address) : PictureSize(),
-                    size = ReadPictureSize(tag, own);
-  const auto useMap = address ? tag.SearchForAttr("usemap") : std::nullopt;
-  const auto areas = useMap ? maps_.Find(*useMap, size) : std::nullopt;
-  if (const auto object = address ? run_.objects.DefineInlinePicture(*address, areas) : std::nullopt) {
-    if (areas) flow_.EndLink();
-    tables_.EnsureCell();
-    flow_.Picture(*object, own, run_.objects.IsPhoto(*address) ? LimitPhotoSize(size, own) : size);
-  } else {
-    WriteAlternativeText(tag.SearchForAttr("alt").value_or(""));
+  const auto isInPictureBefore = [&](const std::string& one) { return before.addresses.contains(one); };
+  if (before.isLoadedLater != picture.isLoadedLater &&
+      std::ranges::any_of(picture.addresses, isInPictureBefore)) {
+    lastPicture_ = {};
+    return;
   }
+  if (!WritePicture(tag, picture.address) && !WritePicture(tag, picture.placeholder))
+    WriteAlternativeText(tag.SearchForAttr("alt").value_or(""));
+}
+
+bool Page::WritePicture(const Token& tag, const std::string& reference) {
+  const auto address = run_.options.inlineImages ? anchors_.FindPicture(reference) : std::nullopt;
+  if (!address) return false;
+  const PictureSize own = run_.objects.GetPictureSize(*address), size = ReadPictureSize(tag, own);
+  const auto useMap = tag.SearchForAttr("usemap");
+  const auto areas = useMap ? maps_.Find(*useMap, size) : std::nullopt;
+  const auto object = run_.objects.DefineInlinePicture(*address, areas);
+  if (!object) return false;
+  if (areas) flow_.EndLink();
+  tables_.EnsureCell();
+  flow_.Picture(*object, own, run_.objects.IsPhoto(*address) ? LimitPhotoSize(size, own) : size);
+  return true;
 }
 
 void Page::WriteAlternativeText(std::string_view text) {

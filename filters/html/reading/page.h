@@ -9,6 +9,7 @@
 #include "filters/html/reading/numbering.h"
 #include "filters/html/reading/objects.h"
 #include "filters/html/reading/page_scan.h"
+#include "filters/html/reading/picture_source.h"
 #include "filters/html/text/tables.h"
 
 namespace html {
@@ -59,8 +60,8 @@ class Page {
  private:
   struct LIST_INFO {
     std::optional<int32_t> next;  // number of the next item; nullopt for a list without numbers
-    Numbering numbering = Numbering::kDecimal;
     int32_t step = 1;
+    Numbering numbering = Numbering::kDecimal;
   };
 
   void AddAnchors(const Token& tag);
@@ -87,6 +88,8 @@ class Page {
   void HandleTable(const Token& tag);
   void HandleAnchor(const Token& tag);
   void HandleImage(const Token& tag);
+  // Returns false if the picture can't be imported. `tag` specifies its size.
+  bool WritePicture(const Token& tag, const std::string& reference);
   void HandleObject(const Token& tag);
   void WriteAlternativeText(std::string_view text);
   void HandleQuote(const Token& tag);
@@ -108,8 +111,7 @@ class Page {
   // The open lists of the page, followed by those of each open table.
   std::vector<std::vector<LIST_INFO>> lists_{1};
   std::string pendingText_;
-  // The address of the last picture, and whether a script loads this picture later.
-  std::pair<std::string, bool> lastPicture_;
+  PictureSource lastPicture_;           // empty if text has followed it
   size_t replacedCount_ = 0;            // number of characters that were replaced with question marks
   size_t tokenNumber_ = 0;              // index of the current token
   size_t quotes_ = 0;                   // number of open quotations

@@ -490,6 +490,15 @@ TEST_F(Sites, FindsPicturesAndTheirSizes) {
       "style='width:50%'>");
   EXPECT_THAT(codes, ContainsRegex("OBJECT.'Obj:.', .width=3000 height=1500.. .*OBJECT.'Obj:.', .width=480 "
                                    "height=480.. OBJECT.'Obj:.', ...$"));
+  for (const char* attributes : {"src=blank.gif data-src=photo.jpg", "srcset='photo.jpg 1x, gone.jpg 2x'",
+                                 "src='data:,' data-srcset='gone.jpg 300w,photo.jpg 900w, gone.jpg 9000w'"}) {
+    const std::string page =
+        "<base href=d/><img " + std::string(attributes) + "><noscript><img src=photo.jpg>";
+    EXPECT_THAT(ImportPage(page), ContainsRegex("'[^']*/photo.jpg'.* AT[^ ]* OBJECT[^)]*\\)$")) << attributes;
+  }
+  // In a saved page, `data-src` can be outdated.
+  EXPECT_THAT(ImportPage("<base href=d/><img src=photo.jpg#pixel data-src=gone.jpg>"),
+              HasSubstr("/photo.jpg'"));
   EXPECT_THAT(ImportPage("<base href=http://127.0.0.1:1/><img src=other.gif>"), HasSubstr("/other.gif"));
 
   // The camera was held upright, so the photo is 2000 pixels wide.
