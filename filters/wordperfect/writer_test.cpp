@@ -145,6 +145,12 @@ TEST_F(WriterTest, NotesHaveOnlyOneMark) {
                "RECORD_NEW 'word '" + back);
   ExpectOfBoth("RECORD_NEW 'chapter '" + popup + "'3' END_LINK", "RECORD_NEW 'chapter '" + back + " '3'");
   ExpectOfBoth("RECORD_NEW 'word'" + popup + "'1' 'st' END_LINK", "RECORD_NEW 'word'" + back + " '1st'");
+  const std::string link = " START_LINK_TEXT CHARFORMAT({offset=-60}) '7' END_LINK",
+                    number = " START_LINK_TEXT '1'";
+  ExpectOfBoth("POPUP_LINK CHARFORMAT({bold=1}) '7' CHARFORMAT({}) ' See'" + link,
+               HasSubstr("' See'" + number));
+  ExpectOfBoth("POPUP_LINK '7. See' END_PARA '7'" + link, HasSubstr("'. See' RECORD_NEW '7'" + number));
+  ExpectOfBoth("POPUP_LINK '7000 years'" + link, HasSubstr("'7000 years'" + number));
 }
 
 TEST_F(WriterTest, KeepsFontsAndSizes) {

@@ -45,6 +45,7 @@ class Encoder5 final : public Encoder {
   void Destination(FieldWriter& out, std::string_view name) override;
   void BeginLink(FieldWriter& out, std::string_view destination) override;
   void Generate(FieldWriter& out, uintptr_t kind) override;
+  FieldWriter GetNoteNumber() const override;
   bool Attach(FieldWriter& out, SideText kind, std::string_view text) override;
   void WriteTable(FieldWriter& out, const Grid& grid) override;
   void PlacePicture(FieldWriter& out, const std::string& name, const tagTAVXPICTURE& frame) override;

@@ -46,6 +46,7 @@ enum Code : uint8_t {
   kSoftReturn = 0x0D,
   kEndOfAlignment = 0x83,
   kHardReturnAtSoftPage = 0x8C,
+  kNoteNumber = 0x8D,  // the number of the note that contains this code
   kDeletableReturn = 0x90,
   kDormantReturn = 0x99,
   kHardSpaceCode = 0xA0,

@@ -218,6 +218,10 @@ void Encoder5::Generate(FieldWriter& out, uintptr_t kind) {
   if (kind == kDate) Group(out, kDisplayGroup, kDateDisplay, "3 1, 4  8:90");
 }
 
+FieldWriter Encoder5::GetNoteNumber() const {
+  return FieldWriter().U8(kNoteNumber);
+}
+
 bool Encoder5::Attach(FieldWriter& out, SideText kind, std::string_view text) {
   constexpr size_t kNoteHeadSize = 32;
   if (text.size() + kNoteHeadSize + kGroupTailSize > UINT16_MAX) return false;

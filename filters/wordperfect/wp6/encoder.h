@@ -39,6 +39,7 @@ class Encoder6 final : public Encoder {
   void BeginLink(FieldWriter& out, std::string_view destination) override;
   void EndLink(FieldWriter& out) override;
   void Generate(FieldWriter& out, uintptr_t kind) override;
+  FieldWriter GetNoteNumber() const override;
   bool Attach(FieldWriter& out, SideText kind, std::string_view text) override;
   const std::string& GetShortBookmark(std::string_view name);
   uint16_t ReservePacket(PacketType type, uint8_t flags);

@@ -183,10 +183,15 @@ void Encoder6::Generate(FieldWriter& out, uintptr_t kind) {
   if (kind == kFileName) write(kFileNameOn, MakePacketList(kPaired, {0}).U16(1).U8(1));
 }
 
+FieldWriter Encoder6::GetNoteNumber() const {
+  return OutFootnoteNum("");
+}
+
 bool Encoder6::Attach(FieldWriter& out, SideText kind, std::string_view text) {
   constexpr uint8_t kTextFlags = 6, kOnAllPages = 3;
   constexpr uint32_t kTextAt = 10;
-  const FieldWriter ending = kind == SideText::kFootnote ? OutFootnoteNum("") : FieldWriter();
+  const bool hasNumber = text.find(GetNoteNumber().Bytes()) != text.npos;
+  const FieldWriter ending = kind == SideText::kFootnote && !hasNumber ? GetNoteNumber() : FieldWriter();
   const uint16_t packet = AddPacket(
       kTextPacket, kTextFlags,
       FieldWriter().U16(1).U32(kTextAt).U32(text.size() + ending.Size()).Append(text).Append(ending));

@@ -87,6 +87,8 @@ class Encoder {
   virtual void BeginLink(FieldWriter& out, std::string_view destination) = 0;
   virtual void EndLink(FieldWriter& /*out*/) {}
   virtual void Generate(FieldWriter& out, uintptr_t valueKind) = 0;
+  // Returns the codes that display the number of a note in its text.
+  virtual FieldWriter GetNoteNumber() const = 0;
   // Writes a header, footer, footnote or comment. If the text is too long to be stored, writes nothing and
   // returns false.
   virtual bool Attach(FieldWriter& out, SideText kind, std::string_view text) = 0;

@@ -2,8 +2,6 @@
 
 #include <utility>
 
-#include "filters/kit/note_mark.h"
-
 namespace wp {
 namespace {
 
@@ -31,7 +29,7 @@ Story::Story(Encoder& encoder, const Style* const& normal)
 // ---- Content and formats
 
 FieldWriter& Story::Run() {
-  isMarkExpected_ = false;
+  isMarkExpected_ = isLeadingMarkExpected_ = false;
   if (pendingMark_) WritePendingNoteMark();
   lastCharacter_ = 0;
   if (!std::exchange(isAttributeChangePending_, true))
@@ -43,15 +41,33 @@ FieldWriter& Story::Run() {
 void Story::Text(std::string_view text) {
   // Version 5 doesn't support hidden text, so leave it out.
   if (encoder_.traits.version == Version::k5 && CurrentCharacterFormat().hidden) return;
-  if (isMarkExpected_ && (hasLink_ ? text == encoder_.traits.linkText
-                                   : flt::IsNoteMark(text, IsSuperscript(), lastCharacter_))) {
+  if (isMarkExpected_ && (hasLink_ ? text == encoder_.traits.linkText : IsNoteMark(text))) {
     isMarkExpected_ = false;
     pendingMark_ = {std::string(text), attributes_};
     return;
   }
+  const std::string_view leadingMark =
+      isLeadingMarkExpected_ && !table_ ? flt::GetLeadingNoteMark(text) : std::string_view();
   FieldWriter& out = Run();
   lastCharacter_ = text.back();
-  encoder_.Text(out, text, attributes_.direct.mask & TAVCHAR_FONT ? attributes_.direct.charSet : 0);
+  const uint8_t characterSet = attributes_.direct.mask & TAVCHAR_FONT ? attributes_.direct.charSet : 0;
+  if (!leadingMark.empty()) {
+    const size_t begin = out.Size();
+    encoder_.Text(out, leadingMark, characterSet);
+    leadingMark_ = {std::string(leadingMark), begin, out.Size() - begin};
+    isLeadingMarkInParagraph_ = true;
+    text.remove_prefix(leadingMark.size());
+  }
+  encoder_.Text(out, text, characterSet);
+}
+
+FieldWriter Story::GetNoteText(std::string_view mark) const {
+  if (mark.empty() || mark != leadingMark_.text) return output_;
+  const std::string_view text = output_;
+  return FieldWriter()
+      .Append(text.substr(0, leadingMark_.offset))
+      .Append(encoder_.GetNoteNumber())
+      .Append(text.substr(leadingMark_.offset + leadingMark_.size));
 }
 
 flt::CFltChar Story::CurrentCharacterFormat() const {
@@ -196,9 +212,16 @@ void Story::WriteParagraph(std::optional<Break> end) {
     encoder_.WriteTab(out, {paragraphInForce_.leftIndent + paragraphInForce_.firstIndent});
   const std::string_view held = paragraphText_;
   size_t written = 0;
+  const auto copyUpTo = [&](size_t end) {
+    if (isLeadingMarkInParagraph_ && end > leadingMark_.offset) {
+      leadingMark_.offset += out.Size() - written;
+      isLeadingMarkInParagraph_ = false;
+    }
+    out.Append(held.substr(written, end - written));
+    written = end;
+  };
   for (const Change& change : changes_) {
-    out.Append(held.substr(written, change.offset - written));
-    written = change.offset;
+    copyUpTo(change.offset);
     if (change.lineEnd) {
       FinishLine(out, change.lineEnd);
       BeginLine(out, false);
@@ -208,7 +231,7 @@ void Story::WriteParagraph(std::optional<Break> end) {
       WriteAttributes(out, change.attributes);
     }
   }
-  out.Append(held.substr(written));
+  copyUpTo(held.size());
   FinishLine(out, end);
 
   paragraphText_.Clear();

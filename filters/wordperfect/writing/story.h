@@ -6,6 +6,7 @@
 #pragma once
 
 #include "common/picture_size.h"
+#include "filters/kit/note_mark.h"
 #include "filters/wordperfect/writing/encoder.h"
 
 namespace wp {
@@ -26,6 +27,15 @@ class Story {
   // if the text of the note's link is only such a mark, this text is left out.
   FieldWriter& GetNoteMarkOutput();
   void BeginNoteLink() { isMarkExpected_ = true; }
+  // Reports whether the text of a note's link is such a mark if it follows here.
+  bool IsNoteMark(std::string_view linkText) const {
+    return flt::IsNoteMark(linkText, IsSuperscript(), lastCharacter_);
+  }
+  // Call this at the beginning of a note's text, so that `GetNoteText` finds the mark there.
+  void ExpectLeadingMark() { isLeadingMarkExpected_ = true; }
+  // Returns the text of this story, which must be a complete note. If the text begins with `mark`, the code
+  // for the number of the note replaces it there.
+  FieldWriter GetNoteText(std::string_view mark) const;
 
   void BeginRecord(const Style* level);
   void EndParagraph();
@@ -116,6 +126,15 @@ class Story {
   // The text of a link if WordPerfect displays the same text for this link by itself. It is only written if
   // the link doesn't end directly after it.
   std::optional<std::pair<std::string, TextAttributes>> pendingMark_;
+
+  // The mark at the beginning of a note, such as the "1" in "1 See page 5". `offset` is its position in the
+  // paragraph, and later in the output.
+  struct LeadingMark {
+    std::string text;
+    size_t offset = 0, size = 0;
+  };
+  LeadingMark leadingMark_;
+  bool isLeadingMarkExpected_ = false, isLeadingMarkInParagraph_ = false;
 
   // The formats that apply at the end of the output.
   flt::CFltChar charactersInForce_, paragraphCharacters_;

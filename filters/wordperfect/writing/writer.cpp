@@ -27,6 +27,11 @@ bool IsOfPage(SideText kind) {
   return kind == SideText::kHeader || kind == SideText::kFooter;
 }
 
+bool SetsFormat(TFCODE code) {
+  return code == TF_CHARFORMAT || code == TF_PARAFORMAT || code == TF_CHAR_STYLE ||
+         code == TF_END_CHAR_STYLE || code == TF_DEFINE_CHAR_STYLE;
+}
+
 }  // namespace
 
 Writer::Document::Document(std::unique_ptr<Encoder> own, flt::OutputFile& output)
@@ -51,6 +56,7 @@ int32_t Writer::Write(const flt::Code& code) {
 int32_t Writer::EndFile() {
   if (!document_->failure) {
     if (document_->sideText) EndSideText();
+    if (document_->pendingNote) WritePendingNote({});
     document_->body.FinishStory();
     FlushFinishedText();
     document_->encoder->WriteDocument(document_->text);
@@ -71,6 +77,8 @@ void Writer::FlushFinishedText() {
 
 int32_t Writer::DispatchCode(const flt::Code& code) {
   if (IsSkipped(code.code)) return 0;
+  if (document_->pendingNote && !SetsFormat(code.code))
+    WritePendingNote(code.code == TF_TEXT ? code.Text() : std::string_view());
   std::optional<int32_t> answer = WriteContent(code);
   if (!answer) answer = document_->encoder->ProcessSpecialCode(code);
   if (!answer) answer = WriteMark(code);
@@ -183,7 +191,13 @@ std::optional<int32_t> Writer::WriteSideText(TFCODE code) {
     case TF_END_NOTE:
       if (side && side->EndInnerNote()) return 0;
       if (!side || IsOfPage(document_->sideKind)) return TFERR_REFUSED;
-      if (EndSideText() && code == TF_START_LINK_TEXT) Current().BeginNoteLink();
+      if (code == TF_START_LINK_TEXT && document_->sideKind == SideText::kFootnote) {
+        side->FinishStory();
+        document_->pendingNote.emplace(std::move(*side));
+        side.reset();
+      } else {
+        EndSideText();
+      }
       return 0;
     case TF_END_HEADER:
     case TF_END_FOOTER:
@@ -209,23 +223,36 @@ std::optional<int32_t> Writer::WriteSideText(TFCODE code) {
 void Writer::BeginSideText(SideText kind) {
   document_->sideText.emplace(*document_->encoder, document_->normal).BeginRecord(nullptr);
   document_->sideKind = kind;
+  if (kind == SideText::kFootnote) document_->sideText->ExpectLeadingMark();
 }
 
-// Returns false if the text was too long and had to be inserted in the body.
-bool Writer::EndSideText() {
-  Story& body = document_->body;
+void Writer::EndSideText() {
   Story& side = *document_->sideText;
-  const SideText kind = document_->sideKind;
   side.FinishStory();
+  AttachSideText(document_->sideKind, side, side.GetFinishedText());
+  document_->sideText.reset();
+}
+
+// WordPerfect displays the number of a footnote also in its text. So if the note already begins with the mark
+// from the text of its link, this mark is replaced.
+void Writer::WritePendingNote(std::string_view linkText) {
+  Story& body = document_->body;
+  const Story note = std::move(*document_->pendingNote);
+  document_->pendingNote.reset();
+  const FieldWriter text = note.GetNoteText(body.IsNoteMark(linkText) ? linkText : std::string_view());
+  if (AttachSideText(SideText::kFootnote, note, text)) body.BeginNoteLink();
+}
+
+bool Writer::AttachSideText(SideText kind, const Story& side, std::string_view text) {
+  Story& body = document_->body;
   FieldWriter code;
-  const bool hasRoom = document_->encoder->Attach(code, kind, side.GetFinishedText());
+  const bool hasRoom = document_->encoder->Attach(code, kind, text);
   if (hasRoom) {
     (kind == SideText::kFootnote ? body.GetNoteMarkOutput() : body.GetCodeOutput()).Append(code);
   } else {
     FltLogMessage(msg::kNoteTooLong);
     body.Insert(side);
   }
-  document_->sideText.reset();
   return hasRoom;
 }
 

@@ -28,6 +28,8 @@ class Writer : public flt::FileWriter {
     WorkFile text;
     Story body;
     std::optional<Story> sideText;
+    std::optional<Story>
+        pendingNote;  // a complete footnote, which is written when the text of its link is known
     SideText sideKind{};
     bool hasRecord = false, isInInformation = false;
     std::map<std::string, common::PictureSize> pictureSizes;  // natural sizes
@@ -50,7 +52,10 @@ class Writer : public flt::FileWriter {
   std::optional<int32_t> WriteStyleCode(const flt::Code& code);
   std::optional<int32_t> WritePictureCode(const flt::Code& code);
   void BeginSideText(SideText kind);
-  bool EndSideText();
+  void EndSideText();
+  void WritePendingNote(std::string_view linkText);
+  // Returns false if the text was too long and had to be inserted in the body.
+  bool AttachSideText(SideText kind, const Story& side, std::string_view text);
   void DefineStyle(Style::Kind kind, const flt::Code& code);
   const Style* FindStyle(Style::Kind kind, std::string_view name) const;
   void FlushFinishedText();
