@@ -351,6 +351,13 @@ TEST_F(FormatsTest, KeepsEmptyLineAfterTable) {
               testing::EndsWith("'a' END_TABLE RECORD_NEW 'b'"));
 }
 
+TEST_F(FormatsTest, IgnoresCellsWithoutWidth) {
+  const Span cells{u"a\a\ab\a", "", MakeInTableModifier(kWord97)},
+      end = MakeRowEnd(kWord97, {0, 300, 300, 600}, {0, 0x20, 0});
+  EXPECT_THAT(Of({cells, end, cells, end}),
+              testing::EndsWith("'a' COLBRK 'b' ROWBRK 'a' COLBRK 'b' END_TABLE"));
+}
+
 TEST_F(FormatsTest, LimitsNumberOfCells) {
   const auto row = [&](int cells) {
     Spans text(cells, {u"x\a", "", MakeInTableModifier(kWord97)});

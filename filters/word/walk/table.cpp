@@ -1,8 +1,27 @@
 #include "filters/word/walk/table.h"
 
+#include <algorithm>
 #include <utility>
 
 namespace word {
+namespace {
+
+// Merges empty cells without width into the cell before them. LibreOffice writes such cells if a cell spans
+// several columns.
+void MergeInvisibleCells(Row& row) {
+  std::vector<Cell>& cells = row.tap.cells;
+  size_t visible = 0;
+  for (size_t i = 1; i < std::min(cells.size(), row.hasText.size()); ++i) {
+    if (row.hasText[i] || row.tap.edges[i] != row.tap.edges[i + 1]) {
+      visible = i;
+    } else if (!(cells[i].flags & Cell::kFirstMerged)) {
+      cells[visible].flags |= Cell::kFirstMerged;
+      cells[i].flags = Cell::kMerged;
+    }
+  }
+}
+
+}  // namespace
 
 Row ReadRow(const Document& document, Range range) {
   Row row{.end = range.begin};
@@ -20,6 +39,7 @@ Row ReadRow(const Document& document, Range range) {
       row.hasText.push_back(row.end - std::exchange(cellBegin, row.end) > 1);
     }
   }
+  MergeInvisibleCells(row);
   return row;
 }
 
