@@ -179,10 +179,16 @@ void AppendRuns(std::string* data, std::string_view row) {
 
 }  // namespace
 
+// The size is usually at the beginning. So only this part is read first, because a large picture takes
+// seconds.
 std::optional<TwipSize> MeasureWpg(std::string_view file) {
-  Drawing drawing;
-  drawing.Read(file);
-  return drawing.Size();
+  constexpr size_t kFirstPart = 1 << 16;
+  for (const std::string_view part : {file.substr(0, kFirstPart), file}) {
+    Drawing drawing;
+    drawing.Read(part);
+    if (drawing.Size()) return drawing.Size();
+  }
+  return std::nullopt;
 }
 
 std::string ReadWpg(std::string_view file) {
