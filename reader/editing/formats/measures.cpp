@@ -4,6 +4,7 @@
 #include <cstdlib>
 
 #include "common/mul_div.h"
+#include "common/picture_size.h"
 
 namespace reader {
 
@@ -34,8 +35,9 @@ PictureScale::PictureScale(ZSIZE naturalSize) {
 }
 
 ZSIZE PictureScale::GetDisplayedSize(ZSIZE storedSize) const {
-  return {storedSize.width ? storedSize.width : naturalSize_.width,
-          storedSize.height ? storedSize.height : naturalSize_.height};
+  const common::PictureSize size = common::GetPictureSize({storedSize.width, storedSize.height},
+                                                          {naturalSize_.width, naturalSize_.height});
+  return {size.width, size.height};
 }
 
 int32_t PictureScale::GetMaxPercent() const {

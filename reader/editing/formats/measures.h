@@ -36,8 +36,8 @@ class PictureScale {
   explicit PictureScale(ZSIZE naturalSize);
 
   ZSIZE GetNaturalSize() const { return naturalSize_; }
-  // Returns the size at which the picture is displayed. A stored width or height of 0 stands for the natural
-  // one.
+  // Returns the size at which the picture is displayed. If only the width or only the height is stored, the
+  // other side follows from the natural proportions. If both are 0, the picture has its natural size.
   ZSIZE GetDisplayedSize(ZSIZE storedSize) const;
   int32_t GetMaxPercent() const;
   // Returns the width of the picture as a percentage of its natural width.

@@ -100,13 +100,19 @@ void CObjSizeDlg::ChangePictureSize(ZSIZE newSize) {
 
 void CObjSizeDlg::ReadSizeField(int fieldId) {
   const std::optional<int32_t> side = Length_GetValueInRange(Window(), fieldId);
-  if (!Dlg_IsChecked(Window(), kProportions)) {
-    if (fieldId == kWidth) SetValue(PictureSize::kWidth, &PictureSize::width, side);
-    if (fieldId == kHeight) SetValue(PictureSize::kHeight, &PictureSize::height, side);
+  if (Dlg_IsChecked(Window(), kProportions)) {
+    if (side)
+      ChangePictureSize(fieldId == kWidth ? scale_.GetSizeForWidth(*side) : scale_.GetSizeForHeight(*side));
+    else
+      edit_.RevertMembers(kBothSides);
   } else if (side) {
-    ChangePictureSize(fieldId == kWidth ? scale_.GetSizeForWidth(*side) : scale_.GetSizeForHeight(*side));
+    // Store the other side, too. If it were 0, it would change together with this side.
+    ZSIZE size = scale_.GetDisplayedSize(Size());
+    (fieldId == kWidth ? size.width : size.height) = *side;
+    constexpr int32_t kMax = PictureScale::kMaxSide;
+    ChangePictureSize({std::min(size.width, kMax), std::min(size.height, kMax)});
   } else {
-    edit_.RevertMembers(kBothSides);
+    edit_.RevertMembers(fieldId == kWidth ? PictureSize::kWidth : PictureSize::kHeight);
   }
 }
 

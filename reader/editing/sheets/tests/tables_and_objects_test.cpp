@@ -97,7 +97,13 @@ TEST_F(TablesAndObjects, ResizesPictureBySideOrScale) {
     const tagTAVXPICTURE picture = FormatPicture(1, std::move(steps));
     return std::pair(picture.width, picture.height);
   };
-  EXPECT_EQ(size([](ZWND page) { TypeInto(page, 101, "2"); }), std::pair(1133, 2880));
+  const auto resizeFreely = [](ZWND page) {
+    EXPECT_EQ(Dlg_Text(page, 100) + ", " + Dlg_Text(page, 101), "0.787\", 0.048\"");
+    EXPECT_TRUE(Dlg_IsChecked(page, 197));
+    ClickControl(page, 197);
+    TypeInto(page, 100, "3");
+  };
+  EXPECT_EQ(size(resizeFreely), std::pair(4320, 69));
   EXPECT_EQ(size([](ZWND page) { TypeInto(page, 102, "199"), PressKeyInField(page, 102, VK_UP); }),
             std::pair(32604, 1991));
   EXPECT_EQ(size([](ZWND page) { TypeInto(page, 100, "1"); }), std::pair(1440, 88));
