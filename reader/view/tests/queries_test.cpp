@@ -190,6 +190,20 @@ TEST_F(QueriesTest, RejectsInvalidQueriesAndShowsAllRecordsIfThereAreNoHits) {
   EXPECT_TRUE(TavView_Query(View(), longQuery, kAdvancedQuery)) << uikit::Brevio_GetError();
 }
 
+TEST_F(QueriesTest, ShowsAllRecordsAgainWhenTheyAreNoLongerHiddenAfterQueries) {
+  StartOnBook();
+  TavView_SetViewAfterQuery(View(), kAfterQueryRecordsWithHits);
+  RunTypedQuery("red");
+  EXPECT_EQ(Document_GetRecordCount(Text()), 2);
+  TavView_SetViewAfterQuery(View(), kAfterQueryKeepView);
+  EXPECT_EQ(Document_GetRecordCount(Text()), kRecords);
+
+  // If the user has chosen to see only records with hits, this has nothing to do with the preference.
+  TavView_ViewRecords(View(), kViewRecordsWithHits);
+  TavView_SetViewAfterQuery(View(), kAfterQueryKeepView);
+  EXPECT_EQ(Document_GetRecordCount(Text()), 2);
+}
+
 TEST_F(QueriesTest, CancelingALongQueryKeepsThePreviousHits) {
   StartOnBook();
   RunTypedQuery("red");

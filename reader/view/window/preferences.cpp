@@ -130,7 +130,6 @@ void Set(ZWND window, int32_t P::*value, int32_t wanted) {
 PREFERENCE(int32_t, TavView_GetZoom, TavView_SetZoom, zoom)
 PREFERENCE(int32_t, TavView_GetUnits, TavView_SetUnits, units)
 PREFERENCE(bool, TavView_GetShowCurrentQuery, TavView_SetShowCurrentQuery, currentQuery)
-PREFERENCE(int32_t, TavView_GetViewAfterQuery, TavView_SetViewAfterQuery, viewAfterQuery)
 PREFERENCE(bool, TavView_GetShadowCaption, TavView_SetShadowCaption, shadowCaption)
 PREFERENCE(bool, TavView_GetAutoOpenPopups, TavView_SetAutoOpenPopups, autoOpenPopups)
 PREFERENCE(bool, TavView_GetSyncDocumentToContents, TavView_SetSyncDocumentToContents, syncDocumentToContents)
@@ -153,6 +152,20 @@ PREFERENCE(bool, TavView_GetHitlistApplyPictureString, TavView_SetApplyPictureSt
            hitListApplyPictureString)
 PREFERENCE(bool, TavView_GetObjectFitToWindow, TavView_SetObjectFitToWindow, objectFitToWindow)
 PREFERENCE(int32_t, TavView_GetObjectZoom, TavView_SetObjectZoom, objectZoom)
+
+int32_t TavView_GetViewAfterQuery(ZWND window) {
+  return Get(window, &P::viewAfterQuery);
+}
+
+void TavView_SetViewAfterQuery(ZWND window, int32_t mode) {
+  const bool hidText = TavView_GetViewAfterQuery(window) != kAfterQueryKeepView;
+  Set(window, &P::viewAfterQuery, mode);
+  // From now on, queries don't change which records are shown. So if text without hits is still hidden, show
+  // it again. Otherwise, it would remain hidden after the next queries, too.
+  const V* view = TavView_GetViewData(window);
+  if (hidText && mode == kAfterQueryKeepView && view && ShowsHitsOnly(view->document))
+    TavView_ViewRecords(window, kViewAllRecords);
+}
 
 void TavView_SetDefaultPreference(const tagTAVVIEW* view, int32_t tagINFOBASEPREF::*preference) {
   if (view->isBuilt) GetViewDefaults().preferences.*preference = view->preferences.*preference;
