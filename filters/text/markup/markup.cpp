@@ -45,7 +45,7 @@ MarkupFilter::MarkupFilter(const flt::FilterStartInfo& start)
       takesMinutes_(IsOptionOn("TimeHoursMinutes")),
       takes12Hours_(IsOptionOn("Time12Hour")),
       takes24Hours_(IsOptionOn("Time24Hour")),
-      years_(ReadLimits("DateMinYear", "DateMaxYear", {1950, 2010})),
+      years_(ReadLimits("DateMinYear", "DateMaxYear", {INT32_MIN, INT32_MAX}, "1950", "2010")),
       integers_(ReadLimits("IntegerMin", "IntegerMax", {INT32_MIN, INT32_MAX})),
       reals_(ReadLimits("RealMin", "RealMax", {-DBL_MAX, DBL_MAX})) {}
 
@@ -67,13 +67,15 @@ void MarkupFilter::LoadLanguage() {
   parsers_ = std::move(parsers);
 }
 
-MarkupFilter::Limits MarkupFilter::ReadLimits(const char* minOption, const char* maxOption,
-                                              Limits limits) const {
-  for (const auto& [option, limit] : {std::pair(minOption, &limits.min), {maxOption, &limits.max}}) {
-    const std::string text = flt::FltOptGetStr(Options(), option);
+MarkupFilter::Limits MarkupFilter::ReadLimits(const char* minOption, const char* maxOption, Limits limits,
+                                              const char* defaultMin, const char* defaultMax) const {
+  const auto read = [this](const char* option, const char* defaultText, double* limit) {
+    const std::string text = flt::FltOptGetStr(Options(), option, defaultText);
     std::from_chars(text.data() + std::min(text.find_first_not_of(" +"), text.size()),
                     text.data() + text.size(), *limit);
-  }
+  };
+  read(minOption, defaultMin, &limits.min);
+  read(maxOption, defaultMax, &limits.max);
   return limits;
 }
 

@@ -42,7 +42,10 @@ class MarkupFilter final : public flt::ChainFilter {
   bool IsOptionOn(const char* option, bool defaultValue = true) const {
     return flt::FltOptGetInt(Options(), option, defaultValue);
   }
-  Limits ReadLimits(const char* minOption, const char* maxOption, Limits defaultLimits) const;
+  // `defaultMin` and `defaultMax` are used if the options are missing. An option that exists but is empty,
+  // because the user has cleared it, doesn't change the limit in `limits`.
+  Limits ReadLimits(const char* minOption, const char* maxOption, Limits limits, const char* defaultMin = "",
+                    const char* defaultMax = "") const;
 
   struct Parsers;
   common::CSharedLibrary language_;

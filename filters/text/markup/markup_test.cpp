@@ -25,6 +25,7 @@ TEST_F(MarkupTest, AddsFieldsForValuesThatOptionsAccept) {
        "'on '" + In("Date", "May 12, 1999") + "' at '" + In("Time", "10:30:00") + "' ('" +
            In("Integer", "7") + "' or '" + In("Real", "2.5") + "')'"},
       {"on May 12, 2020.", "", "'on May 12, 2020.'"},
+      {"on May 12, 2020.", "DateMaxYear=", "'on '" + In("Date", "May 12, 2020") + "'.'"},
       {"in 1999!", "", "'in '" + In("Integer", "1999") + "'!'"},
       {"in 1999!", "DateYear=1", "'in '" + In("Date", "1999") + "'!'"},
       {"at 10:30:00 or 9:15 pm or 9:15!", "TimeHoursMinutesSeconds=0;Time12Hour=0",
