@@ -218,6 +218,10 @@ const CBuild& BuildList::GetBuildOrFirst(const std::string& name) const {
   return build ? *build : builds_.front();
 }
 
+std::string BuildList::GetNameOrInitial(const std::string& name) const {
+  return GetBuild(name) ? name : kInitialBuild;
+}
+
 bool BuildList::Store(CBuild build) {
   KeyBatch batch;
   build.Register(batch);

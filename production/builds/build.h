@@ -81,6 +81,8 @@ class BuildList {
   const CBuild* GetBuild(const std::string& name) const;
   // Returns the first build in the list if there is none with this name.
   const CBuild& GetBuildOrFirst(const std::string& name) const;
+  // Returns the name of the initial build if there is none with this name.
+  std::string GetNameOrInitial(const std::string& name) const;
 
   // Adds the build, or replaces the stored build with the same key. Any other build with the same name is
   // removed.

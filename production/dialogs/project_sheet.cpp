@@ -172,15 +172,21 @@ class CProjDefProcess : public ProjectPage {
   CProjDefProcess(CAtelierDoc& document, const BuildList& builds)
       : ProjectPage(156, msg::kDefaultBuild, 3006, document) {
     for (const CBuild& build : builds.GetAll()) builds_->addItem(desk::ToQt(GetDisplayBuildName(build.name)));
-    builds_->setCurrentText(desk::ToQt(GetDisplayBuildName(project_.defaultBuild)));
+    builds_->setCurrentText(desk::ToQt(GetDisplayBuildName(builds.GetNameOrInitial(project_.defaultBuild))));
+    shownBuild_ = builds_->currentText();
     Lay(msg::kAboutDefaultBuild, {{Label(0, msg::kDefaultBuildLabel), builds_}});
   }
 
   void OnApply() override {
-    document_.SetDefaultBuild(GetStoredBuildName(desk::FromQt(builds_->currentText())));
+    if (builds_->currentText() == shownBuild_) return;
+    shownBuild_ = builds_->currentText();
+    document_.SetDefaultBuild(GetStoredBuildName(desk::FromQt(shownBuild_)));
   }
 
  private:
+  // The selection when the page was opened or last applied. If the user doesn't change it, it isn't stored,
+  // so that the project keeps a default build that exists only on another computer.
+  QString shownBuild_;
   QComboBox* builds_ = ComboBox(1204);
 };
 

@@ -347,10 +347,19 @@ TEST_F(Atelier, BuildThatUsedTheMasterBecomesTheDefault) {
   EXPECT_EQ(Project().defaultBuild, "New edition");
 }
 
-TEST_F(Atelier, SelectsInitialBuildByDefault) {
-  WriteFile("a.atp", "/F BrixaFlatFile\na.tmf\n");
-  ASSERT_TRUE(frame_->OpenCommandLineFiles({folder_ + "/a.atp"}));
-  EXPECT_EQ(Item<QComboBox>(Form(), 1200)->currentText(), "Initial Build");
+TEST_F(Atelier, SelectsInitialBuildIfDefaultBuildIsMissing) {
+  for (const std::string defaultBuild : {"", "/B Ann's build\n"}) {
+    WriteFile("a.atp", defaultBuild + "/F BrixaFlatFile\na.tmf\n");
+    ASSERT_TRUE(frame_->OpenCommandLineFiles({folder_ + "/a.atp"}));
+    ExpectDialog(114, [](ZWND sheet) {
+      EXPECT_EQ(Item<QComboBox>(sheet, 1204)->currentText(), "Initial Build");
+      ClickControl(sheet, kOk);
+    });
+    Command(kProjectDefaultBuild);
+    EXPECT_EQ(Item<QComboBox>(Form(), 1200)->currentText(), "Initial Build");
+    EXPECT_EQ(Project().defaultBuild, defaultBuild.empty() ? "" : "Ann's build");
+    Command(workbench::kFileClose);
+  }
 }
 
 TEST_F(Atelier, AsksBeforeStartingProgramsFromAProjectFile) {

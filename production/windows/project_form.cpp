@@ -180,7 +180,7 @@ void CProjectForm::UpdateBuildList() {
       builds, [](const auto& a, const auto& b) { return a.first.compare(b.first, Qt::CaseInsensitive) < 0; });
   build_->clear();
   for (const auto& [name, key] : builds) build_->addItem(name, key);
-  build_->setCurrentText(shown(project_.defaultBuild.empty() ? kInitialBuild : project_.defaultBuild));
+  build_->setCurrentText(shown(builds_.GetNameOrInitial(project_.defaultBuild)));
   build_->setCurrentText(chosen);
   if (const int renamed = build_->findData(chosenKey); renamed >= 0) build_->setCurrentIndex(renamed);
 }
