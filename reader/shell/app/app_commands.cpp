@@ -225,10 +225,11 @@ bool App_RegisterCommands() {
 void Frame_ShowWelcomeDialog(bool evenIfTurnedOff) {
   if (g_bBrixaHelp || (!evenIfTurnedOff && !Frame_GetWelcomeDialog())) return;
   WelcomeDialog dialog(Frame_GetWindow(), GetFrameState().settings.recentFiles.GetFiles(), HasFinder());
+  dialog.showAgain = Frame_GetWelcomeDialog();
   welcome = &dialog;
   dialog.DoModal();
   welcome = nullptr;
-  if (!dialog.showAgain) Frame_SetWelcomeDialog(false);
+  Frame_SetWelcomeDialog(dialog.showAgain);
   if (dialog.choice == WelcomeDialog::kOpen && !dialog.file.empty())
     return Frame_OpenOrShowError(dialog.file);
   constexpr uint32_t kCommandOfChoice[] = {0,          kCmdExplore,  kCmdOpen,

@@ -97,12 +97,15 @@ TEST_F(Reader, ShowsWelcomeDialogIfInfobaseCannotBeOpened) {
   RunIdleProcessing();
   EXPECT_THAT(TakeLog(), ElementsAre("open /books/old.tav"));
 
-  ExpectDialog(142, [](ZWND dialog) {
-    ClickControl(dialog, 101);
-    ClickControl(dialog, kIdCancel);
-  });
-  RunCommand(msg::kCmdWelcome);
-  EXPECT_FALSE(Frame_GetWelcomeDialog());
+  for (const bool showAtStartup : {false, true}) {
+    ExpectDialog(142, [=](ZWND dialog) {
+      EXPECT_EQ(Dlg_IsChecked(dialog, 101), showAtStartup);
+      ClickControl(dialog, 101);
+      ClickControl(dialog, kIdCancel);
+    });
+    RunCommand(msg::kCmdWelcome);
+    EXPECT_EQ(Frame_GetWelcomeDialog(), showAtStartup);
+  }
 }
 
 TEST_F(Reader, OpensOtherInfobasesIfSomeAreMissing) {

@@ -22,6 +22,7 @@ bool WelcomeDialog::UpdateData(bool save) {
     List_Add(Window(), kFiles, GetString(msg::kAnotherInfobase));
     List_Select(Window(), kFiles, 0);
     Dlg_Show(Window(), kFiles, !recentFiles_.empty());
+    Dlg_SetChecked(Window(), kNeverAgain, !showAgain);
     for (const int id : {kFindPicture, kBeforeChoices + kFind}) Dlg_Show(Window(), id, canFind_);
     Dlg_SetCheckedRadio(Window(), kFirstChoice, kLastChoice, kBeforeChoices + kOpen);
     Dlg_FocusControl(Window(), kBeforeChoices + kOpen);

@@ -16,7 +16,7 @@ class WelcomeDialog : public uikit::CZRDialog {
   WelcomeDialog(ZWND parent, std::vector<std::string> recentFiles, bool canFind)
       : CZRDialog(kDialogId, parent), recentFiles_(std::move(recentFiles)), canFind_(canFind) {}
 
-  bool showAgain = true;
+  bool showAgain = true;  // whether the dialog is shown at startup
   // What the user wants to do. Remains kNothing unless the user clicks OK.
   Choice choice = kNothing;
   // The infobase to open if `choice` is kOpen. Empty if the user wants to open one that isn't in the list.
