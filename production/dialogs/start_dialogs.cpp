@@ -128,6 +128,7 @@ class CFrontDlg : public Dialog {
     QRadioButton* openRecent = Option(WelcomeChoice::kRecent, msg::kOpenRecentProject);
     QRadioButton* wizard = Option(WelcomeChoice::kWizard, msg::kCreateProjectWithWizard);
     openRecent->setEnabled(!recent.empty());
+    notAgain_->setChecked(!Preferences::Read().showWelcome);
     connect(openRecent, &QRadioButton::toggled, list_, &QWidget::setEnabled);
     connect(notAgain_, &QCheckBox::clicked, this, &CFrontDlg::OnNotAgain);
 

@@ -697,6 +697,17 @@ TEST_F(Atelier, StoresPreferencesAndLayout) {
   EXPECT_EQ(List().columnWidth(CSourceList::kPath), 77);
 }
 
+TEST_F(Atelier, OpeningTheWelcomeScreenDoesNotTurnItOnAgain) {
+  GetProgramKey().GetSubkey("Settings").WriteNumber("ShowWelcomeDialog", 0);
+  ExpectDialog(177, [](ZWND dialog) {
+    EXPECT_TRUE(Item<QCheckBox>(dialog, 1801)->isChecked());
+    PressAndReleaseKey(VK_RETURN);
+  });
+  ExpectDialog(113, [](ZWND) { PressAndReleaseKey(VK_ESCAPE); });
+  Command(kWelcomeScreen);
+  EXPECT_FALSE(Preferences::Read().showWelcome);
+}
+
 TEST_F(Atelier, FitsOnASmallerScreen) {
   frame_->setGeometry(500, 400, 1400, 900);
   frame_->close();
