@@ -10,6 +10,7 @@
 #include <QAccessibleWidget>
 #include <QApplication>
 #include <QComboBox>
+#include <QMdiSubWindow>
 #include <QPointer>
 #include <QStackedWidget>
 #include <QTimer>
@@ -370,6 +371,17 @@ void DescribeChoice(QComboBox* choice) {
   });
 }
 
+// Describes a child window of the main window. Qt describes it as a top-level window. Screen readers then
+// assume that the main window isn't active, and after a menu has closed, they no longer read out the text.
+class AccessibleChildWindow : public QAccessibleWidget {
+ public:
+  explicit AccessibleChildWindow(QMdiSubWindow* window) : QAccessibleWidget(window, QAccessible::Grouping) {}
+
+  QString text(QAccessible::Text kind) const override {
+    return kind == QAccessible::Name ? widget()->windowTitle() : QAccessibleWidget::text(kind);
+  }
+};
+
 // Returns an object that describes a page of a property sheet or wizard; null if the widget is not such a
 // page or has no title. Screen readers read out the title when one of the page's controls receives the focus.
 QAccessibleInterface* MakePage(QWidget* widget) {
@@ -383,6 +395,7 @@ QAccessibleInterface* MakeInterface(const QString&, QObject* object) {
   if (auto* choice = qobject_cast<QComboBox*>(object))
     QTimer::singleShot(0, choice, [choice] { DescribeChoice(choice); });
   if (auto* own = dynamic_cast<ClientWidget*>(object)) return new AccessibleWindow(own);
+  if (auto* child = qobject_cast<QMdiSubWindow*>(object)) return new AccessibleChildWindow(child);
   QAccessibleInterface* page = MakePage(qobject_cast<QWidget*>(object));
   return page ? page : MakeAccessibleField(object);
 }

@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include <QAccessible>
 #include <QAction>
 #include <QApplication>
 #include <QKeyEvent>
@@ -10,6 +11,7 @@
 #include "platform/desk/loop.h"
 #include "platform/desk/menu.h"
 #include "platform/desk/testing/driver.h"
+#include "platform/desk/toolkit.h"
 #include "platform/module.h"
 
 namespace desk {
@@ -75,6 +77,15 @@ TEST_F(FrameTest, NotifiesChildrenWhenTheActiveChildChanges) {
   Mdi_DestroyChild(b);
   EXPECT_EQ(TakeEvents(), "-c +b -b ");
   EXPECT_EQ(Mdi_ActiveChild(frame_), nullptr);
+}
+
+// Otherwise, screen readers assume that the main window isn't active.
+TEST_F(FrameTest, ShowsScreenReadersOnlyOneTopLevelWindow) {
+  std::vector<QString> windows;
+  for (const QAccessibleInterface* seen = QAccessible::queryAccessibleInterface(Wnd_Widget(Child("law")));
+       seen && seen->role() != QAccessible::Application; seen = seen->parent())
+    if (seen->role() == QAccessible::Window) windows.push_back(seen->text(QAccessible::Name));
+  EXPECT_THAT(windows, ElementsAre("Reader"));
 }
 
 TEST_F(FrameTest, MaximizesTheNextChildWhenAMaximizedOneIsDestroyed) {
