@@ -86,7 +86,8 @@ class CJumpLinkDlg : public CJumpDlg {
 
   void OnCommand(int id, int code) override {
     if (id != kBrowse || code != kClicked) return CJumpDlg::OnCommand(id, code);
-    if (const auto path = ChooseOtherInfobase(Window())) ShowOther(*path, {});
+    const auto path = ChooseOtherInfobase(Window());
+    if (path && ShowOther(*path, {})) Dlg_FocusControl(Window(), kComboBox);
   }
 
   void OnNameChanged() override {

@@ -138,6 +138,7 @@ TEST_F(LinkDialogs, JumpCanLeadToOtherInfobaseAndBack) {
   ExpectDialog(10004, [&](ZWND dialog) {
     browse(dialog, "other.tav");
     EXPECT_EQ(Dlg_Text(dialog, kSelf), "Jump Link [other.tav]");
+    EXPECT_EQ(Dlg_FocusedControlId(dialog), 175);
     EXPECT_FALSE(Dlg_IsEnabled(dialog, 160));
     ClickControl(dialog, kIdOk);
   });
