@@ -4,6 +4,7 @@
 #include "controls/contents.h"
 #include "controls/hit_list.h"
 #include "controls/object.h"
+#include "platform/desk/keys.h"
 #include "platform/desk/window.h"
 #include "reader/editing/printing/print_job.h"
 #include "reader/editing/printing/printer_choice.h"
@@ -139,8 +140,12 @@ class CPrintDlg : public uikit::CZRDialog {
     Contents_SetEventHandler(tree, PrintContentsEventProc, this);
   }
 
-  static int32_t PrintContentsEventProc(void* dialog, uint32_t code, uintptr_t, uintptr_t) {
-    if (code == CONTENTS_EVENT_SETFOCUS)
+  // Clicking or changing the tree or the fields for a range selects the range to which they belong. Moving
+  // the focus there with the keyboard doesn't, because Tab also passes these controls on the way to the
+  // buttons.
+  static int32_t PrintContentsEventProc(void* dialog, uint32_t code, uintptr_t first, uintptr_t) {
+    const bool isSpace = code == CONTENTS_EVENT_KEYDOWN && *reinterpret_cast<uint32_t*>(first) == VK_SPACE;
+    if (isSpace || code == CONTENTS_EVENT_CLICK)
       static_cast<CPrintDlg*>(dialog)->Choose(PrintedPane::kDocument, PrintRange::kCheckedBranches);
     return 0;
   }
@@ -165,7 +170,7 @@ class CPrintDlg : public uikit::CZRDialog {
     if (id == kPrinter && code == kSelectionChanged) ReadChosenPrinter(Window(), kPrinter, &request_.setup);
     if (id == kProperties && code == kClicked) PrinterPropertiesDialog(Window(), &request_.setup);
     if ((id == GetControlId(GetPane(), kFrom) || id == GetControlId(GetPane(), kTo)) &&
-        (code == kGotFocus || code == kChanged))
+        (code == kChanged || (code == kGotFocus && Key_IsDown(VK_LBUTTON))))
       Choose(GetPane(), PrintRange::kRecords);
     EnableControls();
   }

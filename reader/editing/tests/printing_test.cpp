@@ -90,7 +90,12 @@ TEST_F(Printing, PrintsEveryRangeOfTheText) {
   }
   EXPECT_EQ(Print(useDefaults), "first second third red beets");
   EXPECT_EQ(Print([](ZWND dialog) {
-              Dlg_FocusControl(dialog, kTree);
+              for (const int control : {kFrom, kTree}) {
+                Dlg_FocusControl(dialog, control);
+                EXPECT_TRUE(Dlg_IsChecked(dialog, kTagged));
+              }
+              PressAndReleaseKey(VK_SPACE);
+              PressAndReleaseKey(VK_SPACE);
               EXPECT_TRUE(Dlg_IsChecked(dialog, kChecked));
               ExpectMessageBox();
               ClickControl(dialog, kIdOk);  // no branch is checked yet
