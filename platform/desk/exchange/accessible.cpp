@@ -40,10 +40,11 @@ struct Roles {
 };
 
 Roles GetRoles(AccessRole role) {
-  // In the same order as the values of `AccessRole`.
+  // In the same order as the values of `AccessRole`. The lines in a list aren't list items. Otherwise, the
+  // screen reader Orca would say how many there are, which would only be the visible ones.
   constexpr Roles kRoles[] = {
       {QAccessible::Pane, QAccessible::StaticText},     {QAccessible::EditableText, QAccessible::StaticText},
-      {QAccessible::List, QAccessible::ListItem},       {QAccessible::Tree, QAccessible::TreeItem},
+      {QAccessible::List, QAccessible::Cell},           {QAccessible::Tree, QAccessible::TreeItem},
       {QAccessible::PageTabList, QAccessible::PageTab}, {QAccessible::Graphic, QAccessible::Link},
       {QAccessible::ToolBar, QAccessible::Button}};
   return kRoles[static_cast<size_t>(role)];
