@@ -96,9 +96,9 @@ TEST_F(ScreenReader, ReadsHitsLinesAndPanesAloud) {
   Press("ctrl+End");
   Hear("caret: Roses want water " + std::to_string(kChapters));
   Press("F6");
-  Hear("table cell: Chapter " + std::to_string(kChapters));
+  Hear("list item: Chapter " + std::to_string(kChapters));
   Press("--repeat 26 Up");
-  Hear("table cell: Chapter " + std::to_string(kChapters - 26));
+  Hear("list item: Chapter " + std::to_string(kChapters - 26));
   Press("ctrl+g");
   Hear("text: Destination Roses");
 }

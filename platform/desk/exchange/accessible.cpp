@@ -40,11 +40,12 @@ struct Roles {
 };
 
 Roles GetRoles(AccessRole role) {
-  // In the same order as the values of `AccessRole`. The lines in a list aren't list items. Otherwise, the
-  // screen reader Orca would say how many there are, which would only be the visible ones.
+  // In the same order as the values of `AccessRole`. The roles of the lines in lists and trees are chosen so
+  // that the screen reader Orca reads them out correctly. For list items, it says whether they are checked.
+  // But if a list contains list items, it says how many there are, which would only be the visible ones.
   constexpr Roles kRoles[] = {
       {QAccessible::Pane, QAccessible::StaticText},     {QAccessible::EditableText, QAccessible::StaticText},
-      {QAccessible::List, QAccessible::Cell},           {QAccessible::Tree, QAccessible::TreeItem},
+      {QAccessible::List, QAccessible::Cell},           {QAccessible::Tree, QAccessible::ListItem},
       {QAccessible::PageTabList, QAccessible::PageTab}, {QAccessible::Graphic, QAccessible::Link},
       {QAccessible::ToolBar, QAccessible::Button}};
   return kRoles[static_cast<size_t>(role)];
@@ -87,11 +88,15 @@ class AccessibleWindow : public QAccessibleWidget, public AccessibleText {
     RunCatchingExceptions([&] { info = own->getAccessInfo(); });
     if (!info) return info_;
     info_ = std::move(*info);
-    // Qt doesn't inform screen readers when a branch is expanded. So an expanded line has a different ID than
-    // a collapsed one. When the user expands or collapses the line, screen readers therefore see a new line.
+    // Qt doesn't inform screen readers when a branch is expanded, and they don't read out when its check box
+    // changes. So a line gets a different ID in each of these states. Screen readers then see a new line, and
+    // read it out if it has the focus.
     std::set<uint64_t> ids;
-    for (AccessItem& item : info_.items)
-      for (item.id = item.id * 2 + (item.expanded == true); !ids.insert(item.id).second;) item.id += 2;
+    for (AccessItem& item : info_.items) {
+      const auto check = static_cast<uint64_t>(item.check.value_or(Check::kOff));
+      item.id = (item.id * 3 + check) * 2 + (item.expanded == true);
+      while (!ids.insert(item.id).second) item.id += 6;
+    }
     if (!std::exchange(own->isReadByScreenReader, true)) announced_ = info_;
     return info_;
   }
@@ -337,11 +342,8 @@ void AccessibleWindow::AnnounceItems(const AccessInfo& before, const AccessInfo&
   for (int index = 0; index < std::ssize(now.items); ++index) {
     const AccessItem& item = now.items[index];
     const AccessItem* former = find(before, item.id);
-    if (!former) continue;
-    QAccessible::State checked;
-    checked.checked = true;
-    if (item.name != former->name) Announce(QAccessibleEvent(Item(index), QAccessible::NameChanged));
-    if (item.check != former->check) Announce(QAccessibleStateChangeEvent(Item(index), checked));
+    if (former && item.name != former->name)
+      Announce(QAccessibleEvent(Item(index), QAccessible::NameChanged));
   }
 
   const auto currentId = [](const AccessInfo& info) {

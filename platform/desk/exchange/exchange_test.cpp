@@ -292,6 +292,10 @@ TEST_F(ExchangeTest, DescribesTextAndLinesToScreenReaders) {
   EXPECT_TRUE(seen->child(0)->state().expanded);
   EXPECT_EQ(seen->focusChild()->text(QAccessible::Name), "Chapter");
   EXPECT_TRUE(seen->focusChild()->state().checked && seen->focusChild()->state().focused);
+  const QAccessibleInterface* const checked = seen->focusChild();
+  info.items[1].check = Check::kOff;
+  Access_NotifyInfoChanged(window);
+  EXPECT_NE(seen->focusChild(), checked);  // screen readers read out the line again
 
   info = {};
   Access_NotifyInfoChanged(window);
