@@ -261,6 +261,8 @@ AccessInfo RowWindow::DescribeAll() {
         (uint64_t{line.row->id.serial} << 32) + line.row->id.replicaLow + line.position.line;
   }
   if (!info.items.empty()) info.current = view_.GetState().current;
+  // The visible lines don't show how long a list is.
+  if (info.role == AccessRole::kList) info.name += ": " + std::to_string(rows_->Count());
   return info;
 }
 

@@ -1,3 +1,4 @@
+#include <QAccessible>
 #include <QHeaderView>
 
 #include "common/test_message.h"
@@ -198,6 +199,14 @@ TEST_F(HitListTest, ExplainsItsPurposeWithoutHits) {
   EXPECT_THAT(GetPaintedLines(), ElementsAre(HasMessage(msg::kEmptyHitList, "zrcenu4")));
   book_.RunQuery("oak");
   EXPECT_EQ(GetPaintedLines().size(), 3u);
+}
+
+TEST_F(HitListTest, TellsScreenReadersHowManyRecordsWereFound) {
+  const QAccessibleInterface* const seen = QAccessible::queryAccessibleInterface(Wnd_Widget(window_));
+  EXPECT_EQ(seen->text(QAccessible::Name), "Hit list: 3");
+  book_.RunQuery("scrub");
+  ProcessPendingEvents();
+  EXPECT_EQ(seen->text(QAccessible::Name), "Hit list: 1");
 }
 
 TEST_F(HitListTest, ShowsHeadingsOfPartitionAndWeightsOfRankedQuery) {

@@ -310,6 +310,7 @@ void AccessibleWindow::AnnounceChanges() {
   expiry_.stop();
   const AccessInfo now = Info();
   const AccessInfo before = std::exchange(announced_, now);
+  if (now.name != before.name) Announce(QAccessibleEvent(this, QAccessible::NameChanged));
   AnnounceText(before, now);
   AnnounceItems(before, now);
 }
