@@ -251,6 +251,8 @@ TEST_F(FrameTest, ReturnsTheChoiceOfAContextMenu) {
   const auto track = [&] { choice = Menu_ShowContextMenu(frame_, menu_[0].items, {100, 100}); };
   RunSteps({track, [] { TypeCharacters("x"); }});
   EXPECT_EQ(choice, 1006u);
+  RunSteps({track, [] { PressAndReleaseKey(VK_RETURN); }});  // the first command is selected
+  EXPECT_EQ(choice, 1002u);
   RunSteps({track, [] { PressAndReleaseKey(VK_ESCAPE); }});
   EXPECT_EQ(choice, 0u);
 }

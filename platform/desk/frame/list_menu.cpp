@@ -144,6 +144,12 @@ uint32_t Menu_ShowContextMenu(ZWND owner, const Menu& menu, ZPOINT at, MenuHooks
   const QPointer<QMenu> popup =
       new ListMenu({.kind = MenuItem::kPopup, .items = menu}, context, Wnd_Widget(owner));
   popup->popup(ToQt(at));
+  // If the user opened the menu with the keyboard, select the first command, so that screen readers read it
+  // out.
+  const QList<QAction*> actions = popup->actions();
+  const auto first = std::ranges::find_if(
+      actions, [](const QAction* action) { return action->isEnabled() && !action->isSeparator(); });
+  if (first != actions.end() && !Key_IsDown(VK_RBUTTON)) popup->setActiveAction(*first);
   Loop_RunUntil([&] { return !popup || !popup->isVisible() || !Wnd_Exists(owner); });
   if (popup) {
     popup->close();
