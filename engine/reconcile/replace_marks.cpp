@@ -1,6 +1,7 @@
 #include "engine/reconcile/replace_marks.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "engine/reconcile/table_order.h"
 #include "engine/reconcile/text_copy.h"
@@ -76,9 +77,18 @@ std::string GetCharacters(uint32_t token, uintptr_t a, uintptr_t b) {
 struct MarkedText {
   MarkedText(common::Bytes text, MarkKinds kinds) {
     TextCopy copy;
+    // The heading text can begin before or after the style of its paragraph, depending on whether the record
+    // was typed or imported. Its start and end are therefore written directly before the next character.
+    std::vector<uintptr_t> headingTokens;
+    const auto writeHeadingTokens = [&] {
+      for (const uintptr_t isStart : std::exchange(headingTokens, {}))
+        copy.Write(TXR_CUSTOM_HEADING, isStart);
+    };
     ForEachToken(NormalizeTables(text), [&](uint32_t token, uintptr_t a, uintptr_t b) {
       const auto* id = reinterpret_cast<const STAVID*>(a);
-      if (token == TXR_GROUP) {
+      if (token == TXR_CUSTOM_HEADING) {
+        headingTokens.push_back(a);
+      } else if (token == TXR_GROUP) {
         groups.insert(groups.end(), id, id + b);
       } else if (auto mark = ReadMark(token, a, b, characters.size(), kinds)) {
         marks.push_back(std::move(*mark));
@@ -95,6 +105,7 @@ struct MarkedText {
         copy.SetLink(std::move(link));
       } else {
         const std::string more = GetCharacters(token, a, b);
+        if (!more.empty()) writeHeadingTokens();
         if (more.empty())
           copy.Write(token, a, b);
         else
@@ -103,6 +114,7 @@ struct MarkedText {
         characters += more;
       }
     });
+    writeHeadingTokens();
     rest = copy.FinishText();
   }
 

@@ -11,11 +11,11 @@ constexpr std::string_view kContent = "what the popup shows";
 
 // Converts a short notation to record text. "1" to "9" are bookmarks and, after a "!", destinations of links.
 // "#12" means the groups 1 and 2. "(x" starts a link to x with the content kContent, and ")" ends it. "[x" is
-// a link without characters. "*" starts or ends a highlight, "+" starts or ends bold text, "^" is a note, and
-// "/" ends a paragraph.
+// a link without characters. "*" starts or ends a highlight, "+" starts or ends bold text, and "=" starts or
+// ends the heading text. "^" is a note, "~" is a paragraph style, and "/" ends a paragraph.
 std::vector<uint8_t> Write(const std::string& notation) {
   TextCopy copy;
-  bool isHighlighted = false;
+  bool isHighlighted = false, isHeading = false;
   tagTAVCHARA format{sizeof format, TAVCHAR_BOLD};
   const auto at = [](const auto& thing) { return reinterpret_cast<uintptr_t>(&thing); };
   for (size_t i = 0; i < notation.size(); ++i) {
@@ -42,6 +42,11 @@ std::vector<uint8_t> Write(const std::string& notation) {
     } else if (c == '+') {
       format.bold = !format.bold;
       copy.SetFormatFromToken(TXR_CHARFORMAT, at(format), 0);
+    } else if (c == '=') {
+      isHeading = !isHeading;
+      copy.Write(TXR_CUSTOM_HEADING, isHeading);
+    } else if (c == '~') {
+      copy.Write(TXR_PARA_STYLE, at(id));
     } else if (c == '^') {
       const tagTAVLINKA note{sizeof note, "Popup", 0, nullptr, kContent.size(), kContent.data()};
       copy.Write(TXR_NOTE, at(note));
@@ -88,7 +93,8 @@ TEST(MasterMarks, CopiesReaderMarksToNewText) {
       {"some/text", "#1some/^3te*xt*", "so+me/te+xt", "#1so+me/^3te+*xt*"},
       {"(xlink) text", "^(xlink) text", "(ylink) +text+", "^(ylink) +text+"},
       {"*text*", "text", "+*text*+", "+text+"},
-      {"text", "#1te3xt", "new text", "#1new te3xt"},  // bookmarks and groups don't refer to the words
+      {"=~title=", "~=*title=", "=~+title=", "=~+*title="},  // imported, typed and imported again
+      {"text", "#1te3xt", "new text", "#1new te3xt"},        // bookmarks and groups don't refer to the words
       {"text", "*text*", "+texts+", ""},
       {"text", "*texts*", "+text+", ""},
       {"text", "^text", "+^text+", ""},  // a paragraph can have only one note
