@@ -618,10 +618,11 @@ void CQueryBuilder::AddValue(const engine::FIELDVALUE& value, const std::string&
   }
 
   int32_t number = value.integer;
-  // A day or month that doesn't exist, as in 25/12/1999 in an infobase with US dates, has the value 0. Text
-  // with the same mistake can still be found, but a comparison would find the wrong records.
-  const bool isRealDate = (number & kParts[0]) && (number & kParts[1]);
-  if (comparison_ && type == engine::kDateType && !isRealDate) ThrowQueryError(kInvalidDate, sourceRange);
+  // A month that doesn't exist, as in 25/12/1999 in an infobase with US dates, has the value 0. Text with the
+  // same mistake can still be found, but a comparison would find the wrong records. Dates without a day are
+  // allowed, because lists of values contain 05-00-1999 for May 1999, and 00-00-1999 for the whole year.
+  const bool isMonthInvalid = (number & kParts[0]) && !(number & kParts[1]);
+  if (comparison_ && type == engine::kDateType && isMonthInvalid) ThrowQueryError(kInvalidDate, sourceRange);
 
   const int32_t given = type == engine::kLongType ? -1 : FindGivenParts(number);
   const bool isWhole = type == engine::kLongType || given == (kParts[0] | kParts[1] | kParts[2]);

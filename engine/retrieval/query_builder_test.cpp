@@ -77,6 +77,7 @@ TEST_F(QueryBuilderTest, SimplifiesTheTree) {
       {"[field,Day:London, June 1897]", "[field,Day]June 1897"},
       {"[field,Price:[and:EUR 2.50, 1,234]]", "[and]{[field,Price]2.50 [field,Price]1,234}"},
       {"[field,Price:[and:[<:2.50 USD] EUR]]", "[field,Price][<]2.50"},
+      {"[field,Day:[and:[>=:02-00-1999] [<=:00-00-2001]]]", "[field,Day][>=]02-00-1999[<=]00-00-2001"},
       {"[field,Price:[or:2 EUR, 3 EUR]]", "[or]{[field,Price]2 [field,Price]3}"},
       {"[headings,Chapter,intro]", "[headings,Chapter]"},
       {"[levelprox,Normal Level:cat]", "cat"},
