@@ -415,7 +415,7 @@ void CQueryBuilder::EndComparison(int, const SourceRange&) {
   NodePtr range = std::make_unique<TermRange>(*comparison.lowest, comparison.lower, comparison.upper);
   range->label = comparison.label;
   range->displayId = kQueryField;
-  Add(std::move(range), GetContext().searched, comparison.place, false);
+  lastComparison_ = &Add(std::move(range), GetContext().searched, comparison.place, false);
 }
 
 void CQueryBuilder::FailAtError(int, const SourceRange&) {
@@ -544,6 +544,20 @@ bool CQueryBuilder::IsCurrencyAfterNumber(std::string_view text) const {
   return isAfterNumber && language_.NL_IsCurrency && language_.NL_IsCurrency(text.data(), text.size());
 }
 
+// Reports whether a text such as "000" belongs to the number in the comparison before it, as in "> 12 000".
+bool CQueryBuilder::IsRestOfNumber(std::string_view text) const {
+  const int type = GetContext().searched.definition.type;
+  if (type != engine::kLongType && type != engine::kDoubleType) return false;
+  if (comparison_) return comparison_->lowest.has_value();
+  if (!GetContext().hasNodes || open_.empty() || open_.back()->children.empty() ||
+      !dynamic_cast<const AndNode*>(open_.back()))
+    return false;
+  constexpr char kDigits[] = "0123456789";
+  text.remove_prefix(std::min(text.find_first_not_of(kBlanks), text.size()));
+  return open_.back()->children.back().get() == lastComparison_ &&
+         std::min(text.find_first_not_of(kDigits), text.size()) == 3;
+}
+
 void CQueryBuilder::AddValues(const std::string& text, const SourceRange& sourceRange) {
   const engine::FieldDefinition& field = GetContext().searched.definition;
   const uint32_t flags = NL_COMPLETE | NL_FROM_START | NL_WILDCARDS | NL_EXACT_GROUPS |
@@ -557,15 +571,17 @@ void CQueryBuilder::AddValues(const std::string& text, const SourceRange& source
     // March 2015". It can also be a part of the value that the module doesn't recognize, as in "June 12
     // 1897". The query would then find the wrong records, so this is an error.
     const bool hasMonth = field.type == engine::kDateType && (value.integer & kParts[1]) != kParts[1];
-    if (length == 0 || (skipped > 0 && language_.NL_CanPrecedeValue &&
-                        !language_.NL_CanPrecedeValue(text.data() + at, skipped, hasMonth))) {
+    const bool isRestOfNumber = IsRestOfNumber(text.substr(at));
+    if (length == 0 || isRestOfNumber ||
+        (skipped > 0 && language_.NL_CanPrecedeValue &&
+         !language_.NL_CanPrecedeValue(text.data() + at, skipped, hasMonth))) {
       constexpr int kErrors[] = {kInvalidLong, kInvalidDouble, kInvalidDate, kInvalidTime};
       // If only the first part of a value is valid, as in "1.5" for an integer field, report the entire
       // value.
-      const size_t start = at == 0 ? 0 : text.find_last_of(kBlanks, at - 1) + 1;
+      const size_t start = at == 0 || isRestOfNumber ? 0 : text.find_last_of(kBlanks, at - 1) + 1;
       ThrowQueryError(
           field.type <= engine::kTimeType ? kErrors[field.type - engine::kLongType] : kInvalidUser,
-          GetSubrange(sourceRange, start, text.size() - start));
+          GetSubrange(sourceRange, start, text.find_last_not_of(kBlanks) + 1 - start));
     }
     at += skipped;
     std::string source = text.substr(at, length);

@@ -100,6 +100,7 @@ class CQueryBuilder final : private common::CQueryParser {
   // Adds all spellings of one word or phrase.
   void AddSpellings(const std::vector<std::string>& spellings, const SourceRange& sourceRange);
   bool IsCurrencyAfterNumber(std::string_view text) const;
+  bool IsRestOfNumber(std::string_view text) const;
   void AddValues(const std::string& text, const SourceRange& sourceRange);
   void AddValue(const engine::FIELDVALUE& value, const std::string& text, const SourceRange& sourceRange);
   void SetComparisonValue(OwnedKey key, std::string text);
@@ -137,6 +138,7 @@ class CQueryBuilder final : private common::CQueryParser {
     SourceRange place;
   };
   std::optional<Comparison> comparison_;
+  const CQueryTreeNode* lastComparison_ = nullptr;
 };
 
 }  // namespace retrieval
