@@ -38,14 +38,19 @@ std::vector<RadioButton> FindRadioButtons(const std::vector<CDlgItem>& items) {
   return buttons;
 }
 
-// Returns the number of elements without words, such as "[Field City:]". Such an element leaves out all
-// records that don't contain the field.
+// Returns the number of elements without words, such as "[Field City:]" or "[Field City: '']". Such an
+// element leaves out all records that don't contain the field. Also counts missing values, as in "[Field
+// Date: >= '']", because readers would see an error message.
 size_t CountEmptyElements(std::string_view query) {
   size_t count = 0;
-  for (size_t end = query.find(']'); end != query.npos; end = query.find(']', end + 1)) {
-    const size_t last = query.substr(0, end).find_last_not_of(' ');
-    if (last != query.npos && query[last] == ':') ++count;
-  }
+  const auto countIf = [&](size_t end, std::string_view ignored, std::string_view expected) {
+    const size_t last = query.substr(0, end).find_last_not_of(ignored);
+    if (last != query.npos && expected.find(query[last]) != expected.npos) ++count;
+  };
+  for (size_t end = query.find(']'); end != query.npos; end = query.find(']', end + 1))
+    countIf(end, " '", ":");
+  for (size_t value = query.find("''"); value != query.npos; value = query.find("''", value + 2))
+    countIf(value, " ", "<=>");
   return count;
 }
 

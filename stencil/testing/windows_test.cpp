@@ -189,6 +189,8 @@ TEST_F(Stencil, WarnsOfErrorsInQuery) {
       {"[Field City: #E2", "closing bracket"},
       {"[Field Title: #E1] [Field City: #E2]", "leave the field #E1 empty"},
       {"#E1 [Field Price: >= #E2]", "leave the field #E2 empty"},
+      {"#E1 [Field Date: >= '#E2']", "leave the field #E2 empty"},
+      {"'#E1' #R2[Field Date: >= '#E2']#R2 '#E3'", ""},
       {"#R1[Field Title: #E1]#R1#R2 and [Field City: #E2]#R2", "leave the field #E1 empty"},
       {"#R1[Field Title: #E1]#R1 #R2[Field City: #E2]#R2", ""},
       {"[Field Price:#R1 >= #E1#R1#R2 <= #E2#R2]", ""},
