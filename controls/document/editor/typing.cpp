@@ -59,12 +59,15 @@ void AddTypedWordToFields(Editor& editor, Position from, Position to) {
   view.Select(selection.anchor, selection.caret);
 }
 
-// Returns whether only the break between a heading and the ordinary paragraph below it is deleted. The
-// paragraph then becomes part of the heading.
-bool ExtendsHeading(const Record& heading, Position from, const Record& text, Position to) {
-  return !IsNone(heading.level) && IsNone(text.level) && from.offset > 0 &&
-         from.offset + 1 == heading.Length() && to.offset == 0 && text.blocks.size() == 1 &&
-         text.blocks.back().paragraph;
+// Returns whether the text that is left of `tail` becomes part of the heading above it. This applies to
+// ordinary paragraphs and to subheadings. Otherwise, the chapter would disappear from the table of contents.
+bool ExtendsHeading(Editor& editor, const Record& heading, Position from, const Record& tail) {
+  if (IsNone(heading.level) || from.offset == 0 || tail.blocks.size() != 1 || !tail.blocks.back().paragraph)
+    return false;
+  if (IsNone(tail.level)) return true;
+  uint32_t depth = 0, tailDepth = 0;
+  return Tav_GetLevelDepth(editor.Infobase(), &heading.level, &depth) == TAV_OK &&
+         Tav_GetLevelDepth(editor.Infobase(), &tail.level, &tailDepth) == TAV_OK && depth < tailDepth;
 }
 
 void DeleteRange(Editor& editor, Position from, Position to, bool isInCell, DeletionKind kind,
@@ -81,15 +84,15 @@ void DeleteRange(Editor& editor, Position from, Position to, bool isInCell, Dele
   // If the deleted text extends across several records, these are joined into one. The joined record keeps
   // the ID, the position and the attributes of the last record. If nothing is left of the last record, the
   // joined record keeps those of the first one instead. Only its position is always that of the last record
-  // if the page may hide records between the two. A heading stays a heading if the text below it is added to
-  // it.
+  // if the page may hide records between the two. A heading keeps its level if text or a subheading below it
+  // is added to it.
   const bool isFirstLeft = from.record != to.record && from.offset > 0 && to.offset + 1 == tail.Length();
   const bool keepsFirstId = isFirstLeft && editor.Records().Page() && editor.GetStore().ShowsAllRecords();
   Record rest{.id = keepsFirstId ? editor.Records().Text(from.record).id : tail.id};
   rest.blocks.Append({std::move(end)});
   Replacement replacement{from, to, isInCell, {std::move(rest)}};
   const Record& head = editor.Records().Text(from.record);
-  const bool joinsHeading = from.record != to.record && ExtendsHeading(head, from, tail, to);
+  const bool joinsHeading = from.record != to.record && ExtendsHeading(editor, head, from, tail);
   if (isFirstLeft || joinsHeading) {
     const TextLocation place = head.Locate(from.offset);
     replacement.recordEnd =

@@ -9,6 +9,7 @@ class DeletedTextTest : public EditingTest {
  protected:
   DeletedTextTest() {
     Sample().AddLevel("Chapter", "bold=1", "align=2");
+    Sample().AddLevel("Section", "");
     for (const char* field : {"Year", "Place"}) Sample().AddField(field, "");
     for (const char* name : {"Here", "There"}) Sample().AddDestination(name);
     Sample().AddBookmark("Mine");
@@ -149,6 +150,21 @@ TEST_F(DeletedTextTest, EditsKeepMarksGroupsAndLevels) {
        {1, 0},
        press(VK_BACK),
        {"{level Chapter}{para align=2}{heading}Title{dest Here}s{char bold=1}!{char}{/heading}", "z"}},
+      {{title, "x", "text", "z"},
+       {0, 3},
+       {2, 2},
+       press(VK_DELETE),
+       {"{level Chapter}{para align=2}{heading}Titxt{/heading}", "z"}},
+      {{title, "{level Section}{heading}One{/heading}", "z"},
+       {1, 0},
+       {1, 0},
+       press(VK_BACK),
+       {"{level Chapter}{para align=2}{heading}TitleOne{/heading}", "z"}},
+      {{"{level Section}{heading}One{/heading}", title, "z"},
+       {1, 0},
+       {1, 0},
+       press(VK_BACK),
+       {"{level Chapter}{group Some}{para align=2}{heading}OneTitle{/heading}", "z"}},
       {{title, title, "z"},
        {0, 5},
        {0, 5},
