@@ -75,7 +75,7 @@ uint64_t GetPhysicalMemory() {
 }
 
 bool IsMemoryLow(uint64_t plannedSize) {
-  const uint64_t needed = plannedSize + std::min<uint64_t>(GetPhysicalMemory() / 8, 256 << 20);
+  const uint64_t needed = plannedSize + std::min<uint64_t>(GetPhysicalMemory() / 16, 128 << 20);
   rlimit data{};
   getrlimit(RLIMIT_DATA, &data);
   const char* const self = "/proc/self/status";

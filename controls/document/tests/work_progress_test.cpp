@@ -140,7 +140,7 @@ TEST_F(LongWorkTest, StopsAndRestoresTextIfMemoryGetsLow) {
   std::ifstream status("/proc/self/status");
   for (std::string word; status >> word;)
     if (word == "VmData:") status >> used;
-  const rlimit small{(used << 10) + (100 << 20), usual.rlim_max};
+  const rlimit small{(used << 10) + (32 << 20), usual.rlim_max};
   onWork_ = [&](uint32_t state) {
     usleep(110'000);  // the memory is checked every 100 ms
     setrlimit(RLIMIT_DATA, state == DOCUMENT_WORK_CHANGING ? &small : &usual);
