@@ -223,8 +223,8 @@ class LevelKeeper {
     const bool isBelowHeading = !record.ForEachRun(0, place.offset, isNoHeading) &&
                                 record.ForEachRun(place.offset, record.Length(), isNoHeading);
     const tagTAVID levelAfter = isAtEnd ? lastLevel : isBelowHeading ? tagTAVID{} : record.level;
-    if (!isAtEnd && fragment.back().Length() > 1 && lastLevel != levelAfter)
-      fragment.push_back(Record::MakeEmpty());
+    addsEnd_ = !isAtEnd && fragment.back().Length() > 1 && lastLevel != levelAfter;
+    if (addsEnd_) fragment.push_back(Record::MakeEmpty());
     if (levelAfter != record.level) {
       end_ = GetRecordEnd(record, isAtEnd ? *EmptyParagraph() : *record.blocks.back().paragraph);
       end_->level = levelAfter;
@@ -243,6 +243,15 @@ class LevelKeeper {
   void Finish(Replacement& replacement) const {
     if (end_) replacement.recordEnd = end_;
     if (replacesParagraphEnd_) --replacement.from.offset;
+  }
+
+  // Call this after the replacement. Makes sure that the user continues to write in the inserted text, and
+  // not in the record after it. If the page is sorted or shows only some records, the previous record may be
+  // a different one, so the caret stays.
+  void PlaceCaret(Editor& editor) const {
+    const uint32_t next = editor.GetView().GetSelection().caret.record;
+    if (!addsEnd_ || next == 0 || !editor.GetStore().ShowsAllRecords()) return;
+    editor.GetView().MoveCaret({next - 1, editor.Records().Text(next - 1).Length() - 1}, false);
   }
 
  private:
@@ -271,6 +280,7 @@ class LevelKeeper {
 
   std::optional<RecordEnd> end_;  // the new attributes for the end of the record with the caret
   bool replacesParagraphEnd_ = false;
+  bool addsEnd_ = false;  // the inserted text ends with a record of its own
 };
 
 // Builds a fragment from typed text. The new paragraphs and records get the same attributes as the paragraph
@@ -453,7 +463,8 @@ void InsertFragment(Editor& editor, Fragment fragment, UndoKind undoKind) {
     if (const TextLocation place = editor.Records().Locate(replacement.from); place.table)
       replacement.from.offset = replacement.to.offset = place.blockStart;
   }
-  editor.Replace(undoKind, replacement);
+  editor.Replace(undoKind, replacement, caret);
+  levels.PlaceCaret(editor);
 }
 
 }  // namespace document

@@ -220,24 +220,27 @@ TEST_F(ClipboardTest, HeadingsAndTextKeepTheirLevelsNextToPastedRecords) {
     Position from, to, target;
     const char* result;
   } const cases[] = {
-      {{1, 0}, {2, 1}, {0, 1}, " #A| b| c| b| c| #D| e| #F||"},  // text after a heading
-      {{1, 0}, {2, 1}, {5, 2}, " #A| b| c| #D| e| #F| b| c|"},   // text in an empty paragraph below a heading
-      {{1, 0}, {2, 1}, {3, 0}, " #A| b| c| b| c| #D| e| #F||"},  // text before a heading
-      {{1, 0}, {2, 1}, {4, 0}, " #A| b| c| #D| b| ce| #F||"},    // text before text
-      {{3, 0}, {4, 1}, {2, 1}, " #A| b| c| #D| e| #D| e| #F||"},  // a chapter after text
-      {{3, 0}, {4, 1}, {0, 0}, " #D| e| #A| b| c| #D| e| #F||"},  // a chapter before a heading
-      {{3, 0}, {4, 0}, {2, 1}, " #A| b| c| #D| | #D| e| #F||"},   // a heading with its end after text
-      {{2, 0}, {3, 1}, {4, 1}, " #A| b| c| #D| ec| #D| #F||"},    // text and a heading after text
-      {{0, 1}, {1, 1}, {4, 1}, " #A| b| c| #D| e| b| #F||"},      // text with the end of the heading above it
+      {{1, 0}, {2, 1}, {0, 1}, " #A| b| c!| b| c| #D| e| #F||"},  // text after a heading
+      {{1, 0}, {2, 1}, {5, 2}, " #A| b| c| #D| e| #F| b| c!|"},  // text in an empty paragraph below a heading
+      {{1, 0}, {2, 1}, {3, 0}, " #A| b| c| b| c!| #D| e| #F||"},   // text before a heading
+      {{1, 0}, {2, 1}, {4, 0}, " #A| b| c| #D| b| c!e| #F||"},     // text before text
+      {{3, 0}, {4, 1}, {2, 1}, " #A| b| c| #D| e!| #D| e| #F||"},  // a chapter after text
+      {{3, 0}, {4, 1}, {0, 0}, " #D| e!| #A| b| c| #D| e| #F||"},  // a chapter before a heading
+      {{3, 0}, {4, 0}, {2, 1}, " #A| b| c| #D| !| #D| e| #F||"},   // a heading with its end after text
+      {{2, 0}, {3, 1}, {4, 1}, " #A| b| c| #D| ec| #D!| #F||"},    // text and a heading after text
+      {{0, 1}, {1, 1}, {4, 1}, " #A| b| c| #D| e| b!| #F||"},  // text with the end of the heading above it
   };
   for (const auto& [from, to, target, result] : cases) {
     Document_SetSelection(window_, to.record, to.offset, from.record, from.offset);
     ASSERT_DONE(Document_Copy(window_));
     SetCaret(target.record, target.offset);
+    const std::string caret = DescribeCaret();
     ASSERT_DONE(Document_Paste(window_, 0, 1));
+    TypeCharacters("!");
     EXPECT_EQ(describeLevels(), result);
     UndoAll();
     EXPECT_EQ(DescribeStoredRecords(), first) << result;
+    EXPECT_EQ(DescribeCaret(), caret) << result;
   }
 }
 
