@@ -179,13 +179,18 @@ uint32_t Editor::ReplaceRecords(uint32_t first, const AdjacentRecords& oldRecord
 }
 
 void Editor::Replace(UndoKind undoKind, const Replacement& replacement,
-                     std::optional<Position> caretAfterUndo) {
+                     std::optional<Position> caretAfterUndo,
+                     const std::optional<UndoSteps::Headings>& headings) {
   const AdjacentRecords old = GetLockedRecords(replacement);
   ReplaceResult done = document::Replace(old.ends, replacement);
   if (old.size() > 1 || std::ranges::any_of(replacement.fragment, HasTable))
     std::ranges::for_each(done.records, CheckLoadable);
   if (old.size() == 1 && done.records.size() == 1)
     done.records[0] = ExtendHeadingOver(std::move(done.records[0]), replacement.from.offset, done.end.offset);
+  if (headings) {
+    done.records.front() = WithHeading(std::move(done.records.front()), headings->first);
+    done.records.back() = WithHeading(std::move(done.records.back()), headings->last);
+  }
   Step step{.kind = undoKind,
             .caret = caretAfterUndo.value_or(replacement.from),
             .commandStart = commandStart_,

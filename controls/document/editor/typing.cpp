@@ -283,6 +283,19 @@ class LevelKeeper {
   bool addsEnd_ = false;  // the inserted text ends with a record of its own
 };
 
+// Returns the undo step of the last edit if this edit has deleted text at the caret. Returns nothing if the
+// positions may be outdated, because other users or windows have changed the infobase since.
+std::optional<UndoSteps::Step> FindCutAtCaret(Editor& editor) {
+  const Selection& selection = editor.GetView().GetSelection();
+  const UndoSteps& steps = editor.GetUndoSteps();
+  if (!selection.IsEmpty() || steps.IsEmpty() || !steps.IsPageUnchanged() || steps.MayNewestStepHaveMoved())
+    return {};
+  const UndoSteps::Step& step = steps.GetNewestStep();
+  const std::optional<Replacement>& undone = step.replacement;
+  const bool isHere = undone && undone->from == selection.caret && undone->to == selection.caret;
+  return isHere ? std::optional(step) : std::nullopt;
+}
+
 // Builds a fragment from typed text. The new paragraphs and records get the same attributes as the paragraph
 // and record in which the text is inserted.
 class TypedText {
@@ -440,8 +453,9 @@ void InsertGeneratedField(Editor& editor, uint8_t fieldKind) {
                  MakeReplacementAtCaret(editor, {MakeFragment({&kGenerated, 1}, run)}));
 }
 
-void InsertFragment(Editor& editor, Fragment fragment, UndoKind undoKind) {
+void InsertFragment(Editor& editor, Fragment fragment, UndoKind undoKind, bool isLastCut) {
   const bool isForCell = IsInsertingInCell(editor.GetView());
+  const std::optional<UndoSteps::Step> cut = isLastCut ? FindCutAtCaret(editor) : std::nullopt;
   DeleteSelection(editor, DeletionKind::kReplace, fragment);
   editor.LockSelectedRecords();
   const uint64_t externalChanges = editor.Records().ExternalChangeCount();
@@ -451,11 +465,22 @@ void InsertFragment(Editor& editor, Fragment fragment, UndoKind undoKind) {
   const Position caret = editor.GetView().GetSelection().caret;
   const Record& record = editor.Records().Text(caret.record);
   const TextLocation place = record.Locate(caret.offset);
-  const LevelKeeper levels(record, place, fragment);
-  const bool keepsNote = KeepNoteBefore(editor, record, place, fragment);
+  std::optional<LevelKeeper> levels;
+  if (!cut) levels.emplace(record, place, fragment);
+  const bool keepsNote = !cut && KeepNoteBefore(editor, record, place, fragment);
+  std::vector<tagTAVID> firstGroups = fragment.front().groups;
   Replacement replacement = MakeReplacementAtCaret(editor, std::move(fragment));
-  levels.Finish(replacement);
+  if (levels) levels->Finish(replacement);
   if (keepsNote) replacement.note = LinkPtr();
+  if (cut) {
+    replacement.note = cut->replacement->note;
+    replacement.recordEnd = cut->replacement->recordEnd;
+    replacement.fragment.front().groups = std::move(firstGroups);
+    if (replacement.fragment.size() > 1) {
+      replacement.fragment.front().id = cut->replacement->fragment.front().id;
+      replacement.fragment.back().id = cut->replacement->fragment.back().id;
+    }
+  }
   // If the deletion has left the caret at the start of a table, a fragment that isn't meant for a cell is
   // inserted before the table.
   replacement.isInCell &= isForCell;
@@ -463,8 +488,8 @@ void InsertFragment(Editor& editor, Fragment fragment, UndoKind undoKind) {
     if (const TextLocation place = editor.Records().Locate(replacement.from); place.table)
       replacement.from.offset = replacement.to.offset = place.blockStart;
   }
-  editor.Replace(undoKind, replacement, caret);
-  levels.PlaceCaret(editor);
+  editor.Replace(undoKind, replacement, caret, cut ? cut->headingsBefore : std::nullopt);
+  if (levels) levels->PlaceCaret(editor);
 }
 
 }  // namespace document

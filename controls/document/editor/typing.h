@@ -31,7 +31,9 @@ void InsertText(Editor& editor, std::string_view text, UndoKind undoKind = UndoK
 void InsertObject(Editor& editor, const tagTAVID& id, const tagTAVXPICTURE* picture, UndoKind undoKind);
 void InsertGeneratedField(Editor& editor, uint8_t fieldKind);
 // Inserts a fragment in place of the selection. The fragment must suit the caret's position: only paragraphs
-// in a table cell, and only one record if the window shows no page.
-void InsertFragment(Editor& editor, Fragment fragment, UndoKind undoKind);
+// in a table cell, and only one record if the window shows no page. Set `isLastCut` to true only if the
+// fragment is the text that the last edit has cut. If it is inserted where it was cut, the text around it
+// gets its former levels, notes and record IDs back.
+void InsertFragment(Editor& editor, Fragment fragment, UndoKind undoKind, bool isLastCut = false);
 
 }  // namespace document

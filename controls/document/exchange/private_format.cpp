@@ -185,7 +185,7 @@ CopiedText Copy(Editor& editor) {
   return copied;
 }
 
-void PasteFormattedText(Editor& editor, std::string_view data, bool isFromOpenInfobase) {
+void PasteFormattedText(Editor& editor, std::string_view data, bool isFromOpenInfobase, bool isLastCut) {
   const uint64_t externalChanges = editor.Records().ExternalChangeCount();
   tagTAVID target{};
   Check(Tav_GetID(editor.Infobase(), &target));
@@ -222,7 +222,7 @@ void PasteFormattedText(Editor& editor, std::string_view data, bool isFromOpenIn
   }
   CutRecords::RestoreIds(editor, fragment);
   if (editor.Records().ExternalChangeCount() != externalChanges) throw PageChangedError();
-  InsertFragment(editor, std::move(fragment), UndoKind::kPaste);
+  InsertFragment(editor, std::move(fragment), UndoKind::kPaste, isLastCut);
 }
 
 void PastePlainText(Editor& editor, std::string_view utf8) {

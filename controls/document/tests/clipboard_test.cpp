@@ -244,6 +244,34 @@ TEST_F(ClipboardTest, HeadingsAndTextKeepTheirLevelsNextToPastedRecords) {
   }
 }
 
+TEST_F(ClipboardTest, TextCanBePastedBackWhereItWasCut) {
+  for (const char* level : {"Chapter", "Section"}) Sample().AddLevel(level, "");
+  for (const char* name : {"One", "Two"}) Sample().AddGroup(name);
+  ShowRecords({"{level Chapter}{heading}A{/heading}", "{group One}{note N}bc", "{group Two}d{p}{note M}e",
+               "{level Section}{heading}Fg{/heading}", "h"});
+  const auto describe = [&] {
+    std::string all;
+    for (const Record& record : FlushAndReadRecords())
+      all += std::to_string(record.id.serial) + '#' + std::to_string(record.level.serial) +
+             DescribeRecord(record);
+    return all;
+  };
+  const std::string first = describe();
+  const Position places[] = {{0, 0}, {0, 1}, {1, 0}, {1, 1}, {1, 2}, {2, 0}, {2, 1},
+                             {2, 2}, {2, 3}, {3, 0}, {3, 1}, {3, 2}, {4, 0}, {4, 1}};
+  for (const Position& from : places) {
+    for (const Position& to : places) {
+      if (to <= from) continue;
+      Document_SetSelection(window_, to.record, to.offset, from.record, from.offset);
+      ASSERT_DONE(Document_Cut(window_));
+      ASSERT_DONE(Document_Paste(window_, 0, 1));
+      EXPECT_EQ(describe(), first) << from.record << ':' << from.offset << '-' << to.record << ':'
+                                   << to.offset;
+      UndoAll();
+    }
+  }
+}
+
 TEST_F(ClipboardTest, PastesDefinitionsAndPicturesButNoLinksIntoOtherInfobase) {
   Sample().AddLevel("Chapter", "bold=1");
   Sample().AddCharStyle("Loud", "bold=1");

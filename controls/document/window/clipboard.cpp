@@ -75,6 +75,7 @@ void DocumentWindow::CutToClipboard() {
     CutRecords whole = Copy();
     if (!Exists()) return;
     Edit(Right::kText, [](Editor& editor) { DeleteSelection(editor, DeletionKind::kCut); });
+    lastCut_ = {GetLastCopy().hash, editor_.EditCount()};
     std::move(whole).SaveAsLastCut(editor_);
   });
 }
@@ -117,7 +118,9 @@ void DocumentWindow::PasteFromClipboard(uint32_t clipboardFormat, bool embed) {
   Edit(Right::kText, [&](Editor& editor) {
     if (clipboardFormat == CF_TEXT) return PastePlainText(editor, *data);
     if (!editor.Infobase()) Fail(ZRCTRL_FAILED, msg::kCannotPasteHere);
-    PasteFormattedText(editor, *data, WasCopiedFrom(editor.Infobase(), *data));
+    const bool isLastCut =
+        lastCut_.edit == editor.EditCount() && lastCut_.hash == std::hash<std::string>()(*data);
+    PasteFormattedText(editor, *data, WasCopiedFrom(editor.Infobase(), *data), isLastCut);
   });
 }
 

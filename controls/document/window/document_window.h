@@ -249,6 +249,11 @@ class DocumentWindow : public controls::Control, private ContentProvider, privat
   Editor editor_{view_, *this};
   // Error from writing a record in the background. The host hasn't been notified of it yet.
   std::optional<common::CException> unreportedFailure_;
+  // The text that was last cut from this window, and the number of edits up to then.
+  struct {
+    size_t hash = 0;
+    uint64_t edit = 0;
+  } lastCut_;
   Options options_;
   controls::Wallpaper wallpaper_;
   uikit::NLSOBJECT language_;  // language module of the infobase that was bound last
