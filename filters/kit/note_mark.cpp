@@ -44,19 +44,20 @@ bool IsNoteMark(std::string_view linkText, bool isSuperscript, char previousChar
          ((linkText.size() == 1 && platform::IsLetter(linkText[0])) || IsRomanNumber(linkText));
 }
 
-// A letter is a note mark only if no other text with the same format follows. Otherwise, it may be a word.
+// A number or letter is a note mark only if no other text with the same format follows. Otherwise, it may
+// belong to the text, as in "1 Kings" or "A man".
 std::string_view GetLeadingNoteMark(std::string_view noteText) {
   if (IsNoteMark(noteText, true, 0)) return noteText;
   if (noteText.empty()) return {};
   const char first = noteText[0];
   size_t length = noteText.find_first_not_of(first);
-  if (platform::IsDigit(first)) length = noteText.find_first_not_of("0123456789");
   if (first == '[' || first == '(') length = noteText.find_first_of(")]") + 1;
   const std::string_view mark = noteText.substr(0, length);
   std::string_view rest = noteText.substr(mark.size());
   if (rest.starts_with('.') || rest.starts_with(':') || rest.starts_with(')')) rest.remove_prefix(1);
   const bool isSeparate = rest.empty() || rest.starts_with(' ');
-  return isSeparate && !platform::IsLetter(first) && IsNoteMark(mark, true, 0) ? mark : std::string_view();
+  return isSeparate && !platform::IsAlphanumeric(first) && IsNoteMark(mark, true, 0) ? mark
+                                                                                     : std::string_view();
 }
 
 }  // namespace flt

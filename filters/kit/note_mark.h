@@ -10,9 +10,9 @@ namespace flt {
 // format numbers notes automatically, filters omit such marks.
 bool IsNoteMark(std::string_view linkText, bool isSuperscript, char previousCharacter);
 
-// Returns the note mark at the beginning of a note's text, such as the "1" in "1 See page 5", or an empty
-// string if there is none. The text may begin with a number or a symbol for another reason, so compare the
-// result with the text of the note's link.
+// Returns the note mark at the beginning of a note's text, such as the "*" in "* See page 5", or an empty
+// string if there is none. `noteText` must end where its format changes. The text may begin with a symbol for
+// another reason, so compare the result with the text of the note's link.
 std::string_view GetLeadingNoteMark(std::string_view noteText);
 
 }  // namespace flt

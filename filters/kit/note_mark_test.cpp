@@ -23,8 +23,8 @@ TEST(NoteMark, MustBeSuperscriptOrFollowWord) {
 
 TEST(NoteMark, BeginsNote) {
   constexpr std::pair<const char*, const char*> kCases[] = {
-      {"1", "1"}, {"12. See", "12"}, {"* See", "*"}, {"[3] See", "[3]"}, {"iv", "iv"},    {"1984", "1984"},
-      {"", ""},   {"1st", ""},       {"a man", ""},  {"[see", ""},       {"1/2 cup", ""}, {"1.5 m", ""}};
+      {"1", "1"}, {"** See", "**"}, {"* See", "*"},  {"[3] See", "[3]"}, {"iv", "iv"}, {"1984", "1984"},
+      {"", ""},   {"1 Kings", ""},  {"2. Mose", ""}, {"a man", ""},      {"[see", ""}};
   for (const auto& [text, mark] : kCases) EXPECT_EQ(GetLeadingNoteMark(text), mark) << text;
 }
 

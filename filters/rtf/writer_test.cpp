@@ -156,11 +156,11 @@ TEST_F(WriterTest, WritesOnlyOneMarkPerNote) {
 TEST_F(WriterTest, LeavesOutMarkAtStartOfNote) {
   const std::string before = "'word' POPUP_LINK ", link = " START_LINK_TEXT '1' ";
   const std::string note = R"(P wordN{\*\footnote\ftnaltPN)";
-  Expect({{before + "'1 See'" + link + "END_LINK", note + " See}"},
+  Expect({{before + "'1 Kings'" + link + "END_LINK", note + "1 Kings}"},
           {before + "CHARFORMAT({bold=1}) '1' CHARFORMAT({}) TAB 'See'" + link + "END_LINK",
            note + R"(\tab See})"},
           {before + "'1984 was'" + link + "END_LINK", note + "1984 was}"},
-          {before + "'1 See'" + link + "'st' END_LINK", note + "1 See}1st"}});
+          {before + "'1' TAB 'See'" + link + "'st' END_LINK", note + R"(1\tab See}1st)"}});
 }
 
 TEST_F(WriterTest, ParagraphStyleNamedHeadingIsNoHeading) {

@@ -147,9 +147,9 @@ TEST_F(WriterTest, NotesHaveOnlyOneMark) {
   ExpectOfBoth("RECORD_NEW 'word'" + popup + "'1' 'st' END_LINK", "RECORD_NEW 'word'" + back + " '1st'");
   const std::string link = " START_LINK_TEXT CHARFORMAT({offset=-60}) '7' END_LINK",
                     number = " START_LINK_TEXT '1'";
-  ExpectOfBoth("POPUP_LINK CHARFORMAT({bold=1}) '7' CHARFORMAT({}) ' See'" + link,
-               HasSubstr("' See'" + number));
-  ExpectOfBoth("POPUP_LINK '7. See' END_PARA '7'" + link, HasSubstr("'. See' RECORD_NEW '7'" + number));
+  ExpectOfBoth("POPUP_LINK CHARFORMAT({bold=1}) '7' CHARFORMAT({}) ' See' END_PARA '7'" + link,
+               HasSubstr("' See' RECORD_NEW '7'" + number));
+  ExpectOfBoth("POPUP_LINK '7. Mose'" + link, HasSubstr("'7. Mose'" + number));
   ExpectOfBoth("POPUP_LINK '7000 years'" + link, HasSubstr("'7000 years'" + number));
 }
 

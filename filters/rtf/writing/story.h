@@ -19,7 +19,7 @@ struct Document {
   StyleSheet styles;
 };
 
-// A note mark at the beginning of a note's text, such as the "1" in "1 See page 5".
+// A note mark at the beginning of a note's text, such as the "*" in "* See page 5".
 struct LeadingMark {
   std::string text;
   Range lines;  // the lines of the output that contain only this mark

@@ -127,7 +127,7 @@ class Story {
   // the link doesn't end directly after it.
   std::optional<std::pair<std::string, TextAttributes>> pendingMark_;
 
-  // The mark at the beginning of a note, such as the "1" in "1 See page 5". `offset` is its position in the
+  // The mark at the beginning of a note, such as the "*" in "* See page 5". `offset` is its position in the
   // paragraph, and later in the output.
   struct LeadingMark {
     std::string text;
