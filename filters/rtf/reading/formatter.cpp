@@ -207,7 +207,7 @@ bool Formatter::ApplyTab(const Token& word, flt::CFltPara& format) {
                                                  {kTabDots, 0x20},  {kTabHyphens, 0x30}, {kTabLine, 0x40}};
   for (const auto& [name, bits] : kKinds)
     if (name == word.word) return nextTabKind_ |= bits, true;
-  if (word.word == kDefaultTab) return tabWidth_ = word.number, true;
+  if (word.word == kDefaultTab) return true;  // `SurveyDocument` has already read it.
   if (word.word != kTabStop && word.word != kTabBar) return false;
   // LibreOffice writes the tab stops of a style twice, so duplicates are ignored.
   const bool isNew =
