@@ -10,7 +10,7 @@ static void CheckAndEncode100000(benchmark::State& state) {
     queries.push_back("[Level Chapter: \"section " + std::to_string(i) +
                       "\"] and [Field Year: > 1990] oak or ash%");
   for (auto _ : state) {
-    query::Components components(0x409);
+    query::QueryTranslationDispatcher components(0x409);
     for (const std::string& text : queries)
       if (components.Translate(text).code != QUERY_OK || components.Encode(text).code != QUERY_OK)
         return state.SkipWithError("The query component is missing.");

@@ -135,7 +135,7 @@ tagTAVID StoreObject(const std::string& name, const std::string& bytes) {
   return id;
 }
 
-void Show(const uikit::HandlerLibrary& handler, tagTAV* infobase, const tagTAVID& id) {
+void Show(const uikit::LoadedObjectHandler& handler, tagTAV* infobase, const tagTAVID& id) {
   LimitTime(kMaxSeconds);
   tagCLIENT client;
   tagOBJECT* object = nullptr;
@@ -153,7 +153,7 @@ void Show(const uikit::HandlerLibrary& handler, tagTAV* infobase, const tagTAVID
 // the picture's links. Finally, imports the picture from the file.
 void UsePicture(const std::string& path, const char* handlerClass) {
   constexpr uint32_t kOfObject = 1;
-  const auto handler = uikit::HandlerLibrary::Load(handlerClass);
+  const auto handler = uikit::LoadedObjectHandler::Load(handlerClass);
   if (!handler) Fail(handlerClass);
   tagTAV* const infobase = Shelf();
   const std::string bytes = Load(path), name = std::string(handlerClass) + " file";
@@ -197,7 +197,7 @@ void UseEmbedded(const std::string& path, const char*) {
 void UseTemplate(const std::string& path, const char*) {
   const std::string bytes = Load(path);
   for (const templates::EndCheck ending : {templates::EndCheck::kExact, templates::EndCheck::kLenient}) {
-    templates::TemplateFile file, again;
+    templates::QueryTemplateFile file, again;
     if (templates::ReadTemplate(bytes, &file, ending) != templates::ReadResult::kRead) continue;
     templates::ExpandTemplate(file.query, [](int id) { return templates::ControlValue{"red", id % 2 == 0}; });
     const auto written = templates::WriteTemplate(file);
@@ -333,7 +333,7 @@ void MakeSeeds() {
     const std::string name = "random" + std::to_string(seed) + '.';
     flat::ToTMF writer({session, none.get(), "BrixaFlatFile", {}});
     Need(writer.Open(name + "tmf"), name);
-    flat::RandomDocument(seed, MakeSink(writer)).SendDocument();
+    flat::RandomDocumentGenerator(seed, MakeSink(writer)).SendDocument();
     Need(writer.Close(), name);
     for (const auto& [extension, filter] :
          {std::pair("rtf", "RTF"), std::pair("wp5", "WP5x"), std::pair("wp6", "Wp7")})
@@ -539,7 +539,7 @@ void Prepare(const std::string& folder) {
 
   uikit::g_hinstResource = uikit::LoadLocaleDLL(nullptr, 0x409, production::kResourcePattern);
   static Nobody nobody;
-  static production::Session session(nobody);
+  static production::InfobaseAndFilterSession session(nobody);
   Need(session.Start(0x409), "Start");
   tools = production::GetToolSession();
   Need(Tav_CreateSession(&manager), "Start");

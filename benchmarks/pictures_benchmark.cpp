@@ -42,7 +42,7 @@ struct Scene {
   std::string NewName() { return std::to_string(++count); }
 
   std::string folder = std::filesystem::temp_directory_path() / "pictures_XXXXXX";
-  std::unique_ptr<uikit::HandlerLibrary> library = uikit::HandlerLibrary::Load("Picture");
+  std::unique_ptr<uikit::LoadedObjectHandler> library = uikit::LoadedObjectHandler::Load("Picture");
   tagTAVSESSION* session = nullptr;
   tagTAV* tav = nullptr;
   int count = 0;
@@ -59,7 +59,7 @@ void FirstPaint(benchmark::State& state) {
   scene->Import(name.c_str(), "large.jpg");
   tagTAVID id;
   Tav_GetObjectIDA(scene->tav, kHandlerObjectsClass, name.c_str(), &id);
-  const uikit::HandlerLibrary& library = *scene->library;
+  const uikit::LoadedObjectHandler& library = *scene->library;
   const desk::Canvas canvas({900, 600});
   const ZRECT area{0, 0, 900, 600};
   for (auto _ : state) {

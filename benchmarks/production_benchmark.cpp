@@ -64,7 +64,7 @@ void WriteProjects() {
 
 void CompareBuilds(CMainFrame& frame, const BuildList& builds, const char* file) {
   auto& document = static_cast<CAtelierDoc&>(*frame.OpenDocumentFile(file));
-  Run run(document.GetProject(), *builds.GetBuild(kInitialBuild));
+  BuildRun run(document.GetProject(), *builds.GetBuild(kInitialBuild));
   uint64_t shown = 0;  // time when the window showed the result
   QTimer closer;
   QObject::connect(&closer, &QTimer::timeout, [&] {
@@ -111,8 +111,8 @@ void TimeList(CMainFrame& frame) {
 }
 
 int Measure() {
-  DialogPrompter user;
-  Session session(user);
+  MessageDialogPresenter user;
+  InfobaseAndFilterSession session(user);
   BuildList builds;
   if (session.Start(workbench::GetProgramLocale()) != 0 || builds.InitBuilds() != 0)
     Fail("The start failed.");

@@ -48,7 +48,7 @@ int Complain(const std::string& text) {
   return 1;
 }
 
-int Execute(production::Run run, Terminal& terminal) {
+int Execute(production::BuildRun run, Terminal& terminal) {
   run.Execute(terminal);
   const RunStatus& status = run.GetStatus();
   const bool isSuccess = status.outcome == RunStatus::kSuccessful;
@@ -82,7 +82,7 @@ int main(int count, char** arguments) {
   if (!uikit::g_hinstResource) return Complain(error);
 
   Terminal terminal;
-  Session session(terminal);
+  InfobaseAndFilterSession session(terminal);
   BuildList builds;
   int32_t failure = session.Start(locale);
   if (failure == 0) failure = builds.InitBuilds();

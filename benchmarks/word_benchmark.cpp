@@ -37,19 +37,19 @@ void Read(std::string file) {
   TavFlt_EndToolSession(tool);
 }
 
-double MeasureTime(const Builder& document) {
+double MeasureTime(const DocumentBuilder& document) {
   std::ofstream("book.doc", std::ios::binary) << document.BuildFile();
   return MeasureFastest([] { Read("book.doc"); });
 }
 
-void AddBookmark(Builder* document) {
+void AddBookmark(DocumentBuilder* document) {
   document->text.push_back({BOOKMARK});
   document->bookmarks.push_back("Place" + std::to_string(document->bookmarks.size()));
 }
 
-Builder MakeBook() {
+DocumentBuilder MakeBook() {
   const std::u16string words = u"The rose is pruned in March, before its buds begin to swell. ";
-  Builder book;
+  DocumentBuilder book;
   for (int paragraph = 0; paragraph < 20'000; ++paragraph) {
     if (paragraph % 10 == 0) AddBookmark(&book);
     for (int run = 0; run < 7; ++run)
@@ -59,8 +59,8 @@ Builder MakeBook() {
   return book;
 }
 
-void ShowGrowth(const char* what, void (*add)(Builder*)) {
-  Builder document;
+void ShowGrowth(const char* what, void (*add)(DocumentBuilder*)) {
+  DocumentBuilder document;
   double times[2];
   for (int count = 0, round = 0; round < 2; ++round) {
     for (; count < (round ? 60'000 : 6000); ++count) add(&document);
@@ -94,15 +94,15 @@ int main(int count, char** arguments) {
   fflush(stdout);
   platform::RunProgram({{platform::GetProgramPath(), "book.doc"}});
 
-  ShowGrowth("notes", [](Builder* document) {
+  ShowGrowth("notes", [](DocumentBuilder* document) {
     document->text.push_back({u"Roses\x02\r"});
     document->footnotes.push_back({{u"\x02 Thorny\r"}});
   });
-  ShowGrowth("bookmarks", [](Builder* document) {
+  ShowGrowth("bookmarks", [](DocumentBuilder* document) {
     AddBookmark(document);
     document->text.push_back({u"Roses\r"});
   });
-  ShowGrowth("rows", [](Builder* document) {
+  ShowGrowth("rows", [](DocumentBuilder* document) {
     document->text.push_back({u"Roses\aTulips\a", "", MakeInTableModifier(kWord97)});
     document->text.push_back(
         MakeRowEnd(kWord97, {0, 1000 + static_cast<int>(document->text.size() % 8), 3000}));

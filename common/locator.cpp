@@ -2,11 +2,11 @@
 
 namespace common {
 
-Locator SplitUIL(std::string_view locator) {
+InfobaseLocator SplitUIL(std::string_view locator) {
   const size_t close = locator.find('>');
   if (!locator.starts_with('<') || close == locator.npos) return {.path = locator};
 
-  Locator parts{.path = locator.substr(close + 1)};
+  InfobaseLocator parts{.path = locator.substr(close + 1)};
   std::string_view prefix = locator.substr(1, close - 1);
   for (std::string_view* part : {&parts.server, &parts.second, &parts.third}) {
     const size_t slash = prefix.find('/');
@@ -17,7 +17,7 @@ Locator SplitUIL(std::string_view locator) {
   return parts;
 }
 
-std::string MergeUIL(const Locator& parts) {
+std::string MergeUIL(const InfobaseLocator& parts) {
   std::string locator = "<";
   locator += parts.server.empty() ? "." : parts.server;
   locator.append("/").append(parts.second).append("/").append(parts.third).append(">").append(parts.path);
@@ -25,7 +25,7 @@ std::string MergeUIL(const Locator& parts) {
 }
 
 std::string BuildUIL(std::string_view locator, const LocatorChange& change) {
-  const Locator old = SplitUIL(locator);
+  const InfobaseLocator old = SplitUIL(locator);
   return MergeUIL({.server = change.server.value_or(old.server),
                    .second = change.second.value_or(old.second),
                    .third = change.third.value_or(old.third),

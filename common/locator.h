@@ -8,7 +8,7 @@
 
 namespace common {
 
-struct Locator {
+struct InfobaseLocator {
   std::string_view server{};
   std::string_view second{};
   std::string_view third{};
@@ -17,11 +17,11 @@ struct Locator {
 
 // Splits a locator. The parts are views of the given string. If the string doesn't begin with a prefix in
 // angle brackets, all of it is the path.
-Locator SplitUIL(std::string_view locator);
+InfobaseLocator SplitUIL(std::string_view locator);
 
 // Joins the parts into a locator, which always has the complete prefix. If the server is empty, the prefix
 // contains ".", which is the local server.
-std::string MergeUIL(const Locator& parts);
+std::string MergeUIL(const InfobaseLocator& parts);
 
 // The parts of a locator that `BuildUIL` replaces. Parts without a value stay as they are.
 struct LocatorChange {

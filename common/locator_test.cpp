@@ -16,7 +16,7 @@ TEST(Locator, SplitsAndMerges) {
       {"", "", "", "", "", "<.//>"},
   };
   for (const auto& c : cases) {
-    const Locator parts = SplitUIL(c.text);
+    const InfobaseLocator parts = SplitUIL(c.text);
     EXPECT_EQ(parts.server, c.server) << c.text;
     EXPECT_EQ(parts.second, c.second) << c.text;
     EXPECT_EQ(parts.third, c.third) << c.text;

@@ -46,7 +46,7 @@ std::optional<SifBlock> ReadBlock(const SifItem& begin, Bytes following) {
     return SifBlock{number, following.first(length - kEndSize), following.data() + length};
   }
   size_t depth = 0;
-  SifIterator walk(following);
+  RecordTextIterator walk(following);
   for (SifItem item; walk.Next(item);) {
     if (item.code != kSifBlock) continue;
     if (item.kind == kBegin) ++depth;
@@ -58,7 +58,7 @@ std::optional<SifBlock> ReadBlock(const SifItem& begin, Bytes following) {
 }
 
 bool HasHit(Bytes text) {
-  SifIterator walk(text);
+  RecordTextIterator walk(text);
   for (SifItem item; walk.Next(item);) {
     if (item.code == kSifHit) return true;
   }
@@ -81,7 +81,7 @@ std::vector<uint8_t> CopyAsBlockContent(Bytes text, bool keepTransient) {
                       static_cast<uint16_t>(std::min(copy.size() - lengthAt - 2, kUnknownLength)));
   };
 
-  SifIterator walk(text);
+  RecordTextIterator walk(text);
   for (SifItem item; walk.Next(item);) {
     if (item.code == kSifBlock && item.kind == kBegin) {
       const uint16_t number = SifContent(item.content).ReadU16();

@@ -23,7 +23,7 @@ size_t GetTextRunLength(const uint8_t* begin, const uint8_t* end) {
   return static_cast<size_t>(begin - start);
 }
 
-bool SifIterator::Next(SifItem& item) {
+bool RecordTextIterator::Next(SifItem& item) {
   const size_t left = static_cast<size_t>(end_ - position_);
   if (left == 0) return false;
   const uint8_t code = position_[0];

@@ -60,9 +60,9 @@ struct SifItem {
 
 // Iterates over the items of record text. Blocks aren't skipped: the codes at their start and end are
 // returned as items, and so are all items between them.
-class SifIterator {
+class RecordTextIterator {
  public:
-  explicit SifIterator(Bytes text) : position_(text.data()), end_(text.data() + text.size()) {}
+  explicit RecordTextIterator(Bytes text) : position_(text.data()), end_(text.data() + text.size()) {}
 
   // Returns false at the end of the text, and also if the text ends within an item.
   bool Next(SifItem& item);

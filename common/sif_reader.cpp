@@ -76,7 +76,7 @@ class Reader {
 
   TXRPROC proc_;
   void* context_;
-  SifIterator walk_;
+  RecordTextIterator walk_;
   bool stopped_ = false;
 
   tagTAVCHARA charFormat_{};
@@ -303,7 +303,7 @@ void Reader::SkipBlock(const SifItem& item) {
 
 const Reader::Content* Reader::FindContent(uint16_t number) {
   if (!std::exchange(areContentsKnown_, true)) {
-    SifIterator walk = walk_;  // blocks are stored after the links that refer to them
+    RecordTextIterator walk = walk_;  // blocks are stored after the links that refer to them
     for (SifItem item; walk.Next(item);) {
       if (item.code != kSifBlock || item.kind != 0) continue;
       const std::optional<SifBlock> block = ReadBlock(item, walk.Remaining());

@@ -66,7 +66,7 @@ ZRCTRL_EXPORT void HitList_VScroll(ZWND window, uint32_t scrollCode, int32_t pos
 
 // ---- Columns, context lines and order. If the page rejects a change, the old setting remains. ----
 
-// Kinds of columns, as stored in infobases. To add one, extend `HitRows`, which fills the columns and
+// Kinds of columns, as stored in infobases. To add one, extend `SearchHitRows`, which fills the columns and
 // contains their titles, `HitListWindow`, which paints them, `CHitListLayout` in the reader, which lets users
 // choose them, and `kColumnKinds`, which contains their names in flat files.
 enum : uint32_t {

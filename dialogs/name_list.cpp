@@ -18,7 +18,8 @@ void Sort(std::vector<std::string>* names) {
 
 }  // namespace
 
-NameList::NameList(tagTAVITERATOR* names, bool (*isListed)(std::string_view name), size_t minUnsorted)
+NaturalSortIterator::NaturalSortIterator(tagTAVITERATOR* names, bool (*isListed)(std::string_view name),
+                                         size_t minUnsorted)
     : isListed_(isListed) {
   handle = names;
   if (!names) return;
@@ -33,34 +34,34 @@ NameList::NameList(tagTAVITERATOR* names, bool (*isListed)(std::string_view name
   Find = isSorted ? FindSorted : FindUnsorted;
   First = [](tagVLISTBOXITERATOR* self, uint32_t count, char* entry) { return GoTo(self, count, entry); };
   Last = [](tagVLISTBOXITERATOR* self, uint32_t count, char* entry) {
-    return GoTo(self, std::ssize(static_cast<NameList*>(self)->names_) - 1 - count, entry);
+    return GoTo(self, std::ssize(static_cast<NaturalSortIterator*>(self)->names_) - 1 - count, entry);
   };
   Next = [](tagVLISTBOXITERATOR* self, uint32_t count, char* entry) {
-    return GoTo(self, static_cast<NameList*>(self)->index_ + count + 1, entry);
+    return GoTo(self, static_cast<NaturalSortIterator*>(self)->index_ + count + 1, entry);
   };
   Prev = [](tagVLISTBOXITERATOR* self, uint32_t count, char* entry) {
-    return GoTo(self, static_cast<NameList*>(self)->index_ - count - 1, entry);
+    return GoTo(self, static_cast<NaturalSortIterator*>(self)->index_ - count - 1, entry);
   };
 }
 
-int32_t NameList::FindSorted(tagVLISTBOXITERATOR* self, const char* text, char* name) {
-  const std::vector<std::string>& all = static_cast<NameList*>(self)->names_;
+int32_t NaturalSortIterator::FindSorted(tagVLISTBOXITERATOR* self, const char* text, char* name) {
+  const std::vector<std::string>& all = static_cast<NaturalSortIterator*>(self)->names_;
   const auto isBefore = [wanted = desk::ToQt(text)](const std::string& one) {
     return desk::GetNameCollator().compare(desk::ToQt(one), wanted) < 0;
   };
   return GoTo(self, std::ranges::partition_point(all, isBefore) - all.begin(), name);
 }
 
-int32_t NameList::FindUnsorted(tagVLISTBOXITERATOR* self, const char* text, char* name) {
-  const auto& list = *static_cast<NameList*>(self);
+int32_t NaturalSortIterator::FindUnsorted(tagVLISTBOXITERATOR* self, const char* text, char* name) {
+  const auto& list = *static_cast<NaturalSortIterator*>(self);
   int32_t result = Tav_FindA(list.handle, text, name);
   while (result == TAV_OK && !list.isListed_(name)) result = Tav_NextA(list.handle, 0, name);
   return result == TAV_OK ? GoTo(self, std::ranges::find(list.names_, name) - list.names_.begin(), name)
                           : result;
 }
 
-int32_t NameList::GoTo(tagVLISTBOXITERATOR* self, ptrdiff_t index, char* name) {
-  auto& list = *static_cast<NameList*>(self);
+int32_t NaturalSortIterator::GoTo(tagVLISTBOXITERATOR* self, ptrdiff_t index, char* name) {
+  auto& list = *static_cast<NaturalSortIterator*>(self);
   if (index < 0 || index >= std::ssize(list.names_)) return TAV_END_OF_DATA;
   list.index_ = index;
   const std::string& found = list.names_[static_cast<size_t>(index)];

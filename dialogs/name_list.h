@@ -11,13 +11,13 @@
 
 namespace dialogs {
 
-class NameList final : public TavListIterator {
+class NaturalSortIterator final : public TavListIterator {
  public:
   // Takes ownership of `names`, an iterator from the manager library, which may be null. Leaves out names for
   // which `isListed` returns false. If there are at least `minUnsorted` names, keeps their order, because
   // sorting them would take too long.
-  explicit NameList(tagTAVITERATOR* names, bool (*isListed)(std::string_view name) = nullptr,
-                    size_t minUnsorted = 50000);
+  explicit NaturalSortIterator(tagTAVITERATOR* names, bool (*isListed)(std::string_view name) = nullptr,
+                               size_t minUnsorted = 50000);
 
  private:
   static int32_t FindSorted(tagVLISTBOXITERATOR* self, const char* text, char* name);

@@ -37,7 +37,7 @@ void Must(int32_t code, const char* (*error)() = ZrCtrl_GetErrorA) {
 // never saved.
 void AddForm(tagTAV* infobase) {
   using enum templates::Kind;
-  templates::TemplateFile form{
+  templates::QueryTemplateFile form{
       .header = {.width = 330, .height = 190, .caption = "Find a Verse"},
       .query =
           "#E1#R2 ^(#E2)#R2#R202 [Contents The Old Testament]#R202#R203 [Contents The New Testament]#R203"};

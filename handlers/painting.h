@@ -14,7 +14,7 @@
 namespace handlers {
 
 namespace hgx {
-struct EditedPicture;
+struct LinkEditorParameters;
 }
 
 // Paints one object. Caches its picture, so that it can be painted again quickly.
@@ -57,7 +57,7 @@ class Painting {
   virtual void ShowLinkCursor(ZWND window) const = 0;
   // Opens the link editor for hypergraphics (pictures with areas that contain links) over the picture in
   // `container`. Returns false if the editor can't be opened.
-  virtual bool EditLinks(const hgx::EditedPicture& picture, ZWND container, ZPOINT corner) const = 0;
+  virtual bool EditLinks(const hgx::LinkEditorParameters& picture, ZWND container, ZPOINT corner) const = 0;
 
  protected:
   ~Painting() = default;

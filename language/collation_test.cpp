@@ -12,7 +12,7 @@ namespace {
 
 using Bytes = std::vector<uint8_t>;
 
-Bytes MakeKey(const LoadedModule& module, std::string_view text, bool withCase, size_t size = 255) {
+Bytes MakeKey(const TestLanguageModule& module, std::string_view text, bool withCase, size_t size = 255) {
   Bytes key(size);
   uint32_t length = 0;
   NL(module, ConvertStringToSortKey)(text.data(), text.size(), withCase, key.data(), key.size(), &length);
@@ -20,7 +20,8 @@ Bytes MakeKey(const LoadedModule& module, std::string_view text, bool withCase, 
   return key;
 }
 
-std::string RestoreText(const LoadedModule& module, const Bytes& key, bool withCase, size_t size = 300) {
+std::string RestoreText(const TestLanguageModule& module, const Bytes& key, bool withCase,
+                        size_t size = 300) {
   std::string text(size, 'x');
   text.resize(NL(module, ConvertSortKeyToString)(key.data(), key.size(), withCase, text.data(), size));
   return text;
@@ -92,9 +93,9 @@ std::string RandomText(std::mt19937& random, size_t maxLength) {
 }
 
 TEST(SortKeys, NeverChange) {
-  const LoadedModule english("tavenu4"), german("tavdeu4");
+  const TestLanguageModule english("tavenu4"), german("tavdeu4");
   const struct {
-    const LoadedModule& module;
+    const TestLanguageModule& module;
     const char* text;
     bool withCase;
     Bytes key;
@@ -123,7 +124,7 @@ TEST(SortKeys, FollowTableAndCanBeConvertedBack) {
   SCOPED_TRACE(seed);
   std::mt19937 random(seed);
   for (const char* name : {"tavenu4", "tavdeu4"}) {
-    const LoadedModule module(name);
+    const TestLanguageModule module(name);
     const ReferenceKeys plain(module.FindTable("SORT_TABLE"));
     for (int round = 0; round < 20000; ++round) {
       const std::string text = RandomText(random, 20);
@@ -137,7 +138,7 @@ TEST(SortKeys, FollowTableAndCanBeConvertedBack) {
 }
 
 TEST(SortKeys, DamagedKeysDoNotExceedTextBuffer) {
-  const LoadedModule english("tavenu4");
+  const TestLanguageModule english("tavenu4");
   std::mt19937 random(1);
   for (int round = 0; round < 20000; ++round) {
     Bytes key(random() % 12);
@@ -153,7 +154,7 @@ TEST(MatchPatterns, KeysIncludeAllMatches) {
   SCOPED_TRACE(seed);
   std::mt19937 random(seed);
   for (const char* name : {"tavenu4", "tavdeu4"}) {
-    const LoadedModule module(name);
+    const TestLanguageModule module(name);
     for (int round = 0; round < 20000; ++round) {
       const std::string word = RandomText(random, 12);
       if (word.find_first_of("\x02\x03") != std::string::npos) continue;
@@ -170,7 +171,7 @@ TEST(MatchPatterns, KeysIncludeAllMatches) {
     }
   }
 
-  const LoadedModule english("tavenu4");
+  const TestLanguageModule english("tavenu4");
   tagNLMATCHPATTERN pattern{"AB\x02", 0, {}, 0, {}, 0};
   NL(english, CreateMatchPattern)(&pattern);
   EXPECT_STREQ(pattern.pattern, "ab\x02");

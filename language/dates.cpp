@@ -36,7 +36,7 @@ int32_t LimitValue(const Token& token, int32_t max) {
 
 }  // namespace
 
-DateFormats::DateFormats(common::Bytes monthNames, ValueForms forms) : forms_(std::move(forms)) {
+DateFormats::DateFormats(common::Bytes monthNames, DateAndNumberPatterns forms) : forms_(std::move(forms)) {
   common::ByteReader reader(monthNames);
   for (size_t i = 0; i < kMonths; ++i) {
     std::string name = ReadText(reader, kMaxName);

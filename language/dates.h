@@ -19,12 +19,12 @@ struct Time {
 class DateFormats {
  public:
   DateFormats() = default;
-  DateFormats(common::Bytes monthNames, ValueForms forms);
+  DateFormats(common::Bytes monthNames, DateAndNumberPatterns forms);
 
   ValueSpan Read(std::string_view text, uint32_t flags, const WordBreaker& breaker,
                  const Collation& collation, Date* date) const;
   std::string Write(const Date& date, size_t formatIndex, const Collation& collation) const;
-  const ValueForms& Forms() const { return forms_; }
+  const DateAndNumberPatterns& Forms() const { return forms_; }
   // Reports whether the word is the name or the abbreviation of a month.
   bool IsMonth(std::string_view word, const Collation& collation) const;
 
@@ -35,23 +35,23 @@ class DateFormats {
   Token ReadMonth(std::string_view text, size_t letterCount, const Collation& collation) const;
 
   std::vector<Month> months_;  // the first one is used for invalid months
-  ValueForms forms_;
+  DateAndNumberPatterns forms_;
 };
 
 class TimeFormats {
  public:
   TimeFormats() = default;
-  explicit TimeFormats(ValueForms forms) : forms_(std::move(forms)) {}
+  explicit TimeFormats(DateAndNumberPatterns forms) : forms_(std::move(forms)) {}
 
   ValueSpan Read(std::string_view text, uint32_t flags, const WordBreaker& breaker,
                  const Collation& collation, Time* time) const;
   std::string Write(const Time& time, size_t formatIndex) const;
-  const ValueForms& Forms() const { return forms_; }
+  const DateAndNumberPatterns& Forms() const { return forms_; }
 
  private:
   const std::string& GetAmPmText(Mask element, bool afternoon) const;
 
-  ValueForms forms_;
+  DateAndNumberPatterns forms_;
 };
 
 }  // namespace language

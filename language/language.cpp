@@ -27,7 +27,7 @@ bool Contains(const std::vector<std::string>& words, std::string_view word, cons
 
 }  // namespace
 
-Language::Language(const FindTable& findTable)
+LanguageRules::LanguageRules(const FindTable& findTable)
     : collation(findTable("SORT_TABLE")),
       textBreaker(findTable("INDEX_TABLE")),
       queryBreaker(textBreaker.WithWildcards()),
@@ -36,15 +36,15 @@ Language::Language(const FindTable& findTable)
       currencies(ReadWords(findTable("CURRENCIES"))),
       wordsBeforeValues(ReadWords(findTable("WORDS_BEFORE_VALUES"))),
       dates(findTable("MONTH_NAMES"),
-            ValueForms(findTable("DATE_KEYWORDS"), findTable("DATE_PARSE_INFO"), false)),
-      times(ValueForms(findTable("TIME_KEYWORDS"), findTable("TIME_PARSE_INFO"), false)),
+            DateAndNumberPatterns(findTable("DATE_KEYWORDS"), findTable("DATE_PARSE_INFO"), false)),
+      times(DateAndNumberPatterns(findTable("TIME_KEYWORDS"), findTable("TIME_PARSE_INFO"), false)),
       wholeNumbers(NumberFormats::kWhole,
-                   ValueForms(findTable("NUMBER_KEYWORDS"), findTable("LONG_PARSE_INFO"), true)),
-      decimalNumbers(NumberFormats::kDecimal,
-                     ValueForms(findTable("NUMBER_KEYWORDS"), findTable("DOUBLE_PARSE_INFO"), true)) {}
+                   DateAndNumberPatterns(findTable("NUMBER_KEYWORDS"), findTable("LONG_PARSE_INFO"), true)),
+      decimalNumbers(NumberFormats::kDecimal, DateAndNumberPatterns(findTable("NUMBER_KEYWORDS"),
+                                                                    findTable("DOUBLE_PARSE_INFO"), true)) {}
 
-int32_t Language::ParseText(NL_WordProc* proc, void* context, std::string_view text, uint32_t flags,
-                            uint32_t* resumeOffset, uint32_t* wordCount) const {
+int32_t LanguageRules::ParseText(NL_WordProc* proc, void* context, std::string_view text, uint32_t flags,
+                                 uint32_t* resumeOffset, uint32_t* wordCount) const {
   auto send = [&](std::string_view word, const WordBreaker::Word& source, uint32_t number) {
     const bool isStopWord = flags & NL_STOPWORDS && commonWords.IsStopWord(word, collation);
     return proc(context, word.data(), static_cast<uint32_t>(word.size()), static_cast<uint32_t>(source.start),
@@ -73,14 +73,14 @@ int32_t Language::ParseText(NL_WordProc* proc, void* context, std::string_view t
   return result;
 }
 
-size_t Language::CountWords(std::string_view queryText) const {
+size_t LanguageRules::CountWords(std::string_view queryText) const {
   size_t count = 0;
   WordBreaker::Word word;
   for (WordIterator walk(queryBreaker, queryText, true); walk.Next(&word);) ++count;
   return count;
 }
 
-bool Language::CanPrecedeValue(std::string_view text, bool canBePlace) const {
+bool LanguageRules::CanPrecedeValue(std::string_view text, bool canBePlace) const {
   constexpr char kSeparators[] = " \t\r\n,";
   text.remove_prefix(std::min(text.find_first_not_of(kSeparators), text.size()));
   // Remove the last word until a word changes the meaning.
@@ -97,11 +97,11 @@ bool Language::CanPrecedeValue(std::string_view text, bool canBePlace) const {
   return true;
 }
 
-bool Language::IsCurrency(std::string_view text) const {
+bool LanguageRules::IsCurrency(std::string_view text) const {
   return Contains(currencies, text, collation);
 }
 
-bool Language::IsPlace(std::string_view text) const {
+bool LanguageRules::IsPlace(std::string_view text) const {
   if (!collation.IsUpper(static_cast<uint8_t>(text[0])) || std::ranges::any_of(text, IsDigit)) return false;
   WordBreaker::Word word;
   for (WordIterator walk(textBreaker, text, true); walk.Next(&word);)

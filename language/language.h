@@ -16,14 +16,14 @@
 
 namespace language {
 
-struct Language {
+struct LanguageRules {
   // Returns the table with this name, or nothing if there is none. The table must exist as long as the
   // Language object.
   using FindTable = std::function<common::Bytes(const char* name)>;
 
-  Language() = default;  // a language without any letters, words or formats
+  LanguageRules() = default;  // a language without any letters, words or formats
   // Throws common::DamagedBytes if a table is missing or damaged.
-  explicit Language(const FindTable& findTable);
+  explicit LanguageRules(const FindTable& findTable);
 
   // Implements NL_ParseText.
   int32_t ParseText(NL_WordProc* proc, void* context, std::string_view text, uint32_t flags,

@@ -11,20 +11,20 @@
 
 namespace language {
 
-class LoadedModule {
+class TestLanguageModule {
  public:
-  explicit LoadedModule(const std::string& name) : handle_(platform::LoadModule(name)) {
+  explicit TestLanguageModule(const std::string& name) : handle_(platform::LoadModule(name)) {
     if (!handle_) throw std::runtime_error(platform::GetModuleError());
     char error[512] = "";
     const int32_t result = Find<NL_Init_Func>("NL_Init")(error, sizeof(error), 0);
     EXPECT_EQ(result, NL_OK) << name << ": " << error;
   }
-  ~LoadedModule() {
+  ~TestLanguageModule() {
     Find<NL_Terminate_Func>("NL_Terminate")();
     platform::FreeModule(handle_);
   }
-  LoadedModule(const LoadedModule&) = delete;
-  LoadedModule& operator=(const LoadedModule&) = delete;
+  TestLanguageModule(const TestLanguageModule&) = delete;
+  TestLanguageModule& operator=(const TestLanguageModule&) = delete;
 
   template <typename Function>
   Function* Find(const char* functionName) const {

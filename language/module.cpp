@@ -50,17 +50,17 @@ ModuleInfo ReadInfo() {
 }  // namespace
 
 // Never destroyed, because other threads may still call the module while the process exits.
-Module& Module::Get() {
-  static Module* const module = new Module;
+LanguageModule& LanguageModule::Get() {
+  static LanguageModule* const module = new LanguageModule;
   return *module;
 }
 
-const ModuleInfo& Module::GetInfo() {
+const ModuleInfo& LanguageModule::GetInfo() {
   static const ModuleInfo* const info = new ModuleInfo(ReadInfo());
   return *info;
 }
 
-int32_t Module::Start(std::string* errorText) {
+int32_t LanguageModule::Start(std::string* errorText) {
   const std::lock_guard lock(startMutex_);
   if (startCount_ > 0) {
     ++startCount_;
@@ -75,7 +75,7 @@ int32_t Module::Start(std::string* errorText) {
 
   int32_t result = NL_OK;
   try {
-    loaded_ = std::make_unique<const Language>([this](const char* name) { return FindResource(name); });
+    loaded_ = std::make_unique<const LanguageRules>([this](const char* name) { return FindResource(name); });
     language_.store(loaded_.get(), std::memory_order_release);
     startCount_ = 1;
     return NL_OK;
@@ -89,7 +89,7 @@ int32_t Module::Start(std::string* errorText) {
   return result;
 }
 
-void Module::Stop() {
+void LanguageModule::Stop() {
   const std::lock_guard lock(startMutex_);
   if (startCount_ == 0 || --startCount_ > 0) return;
   language_.store(&emptyLanguage_, std::memory_order_release);
@@ -97,7 +97,7 @@ void Module::Stop() {
   ReleaseChainedModule();
 }
 
-bool Module::AcquireChainedModule() {
+bool LanguageModule::AcquireChainedModule() {
   const std::lock_guard lock(chainMutex_);
   if (chainReferences_ == 0 && !GetInfo().chainedModule.empty()) {
     chainedModule_ = LoadChainedModule();
@@ -107,7 +107,7 @@ bool Module::AcquireChainedModule() {
   return true;
 }
 
-void Module::ReleaseChainedModule() {
+void LanguageModule::ReleaseChainedModule() {
   const std::lock_guard lock(chainMutex_);
   if (--chainReferences_ > 0) return;
   platform::FreeModule(chainedModule_);
@@ -116,7 +116,7 @@ void Module::ReleaseChainedModule() {
 
 // Loads the chained module from the file that is registered under its name in the settings. Returns null if
 // there is no such file, or if the file isn't a module with this name.
-void* Module::LoadChainedModule() {
+void* LanguageModule::LoadChainedModule() {
   const std::string& name = GetInfo().chainedModule;
   auto file = common::ReadOption(common::kMachineRoot, kModulesPath, name);
   if (!file) file = common::ReadOption(common::kUserRoot, kModulesPath, name);
@@ -134,7 +134,7 @@ void* Module::LoadChainedModule() {
   return nullptr;
 }
 
-common::Bytes Module::FindResource(const char* name, uint32_t number) {
+common::Bytes LanguageModule::FindResource(const char* name, uint32_t number) {
   if (const common::Bytes own = FindIn(Module_FindResource, name, number); own.data()) return own;
   const std::lock_guard lock(chainMutex_);
   if (!chainedModule_) return {};
@@ -142,14 +142,14 @@ common::Bytes Module::FindResource(const char* name, uint32_t number) {
   return FindIn(reinterpret_cast<platform::FindResourceProc>(const_cast<void*>(find)), name, number);
 }
 
-std::string Module::GetText(uint32_t id, std::initializer_list<common::Insert> inserts) {
+std::string LanguageModule::GetText(uint32_t id, std::initializer_list<common::Insert> inserts) {
   const common::Bytes text = FindResource(nullptr, id);
   if (!text.data()) return "Error string with Id " + std::to_string(id) + " could not be loaded.";
   const std::string_view format(reinterpret_cast<const char*>(text.data()), text.size());
   return common::FormatText(format, {inserts.begin(), inserts.size()});
 }
 
-bool Module::Register() {
+bool LanguageModule::Register() {
   const std::string path = platform::GetModulePathAt(reinterpret_cast<const void*>(&Module_FindResource));
   const std::string file = std::string(platform::FindPathComponents(path).name) + ".dll";
   const std::vector<common::Option> options = {

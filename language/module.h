@@ -24,9 +24,9 @@ struct ModuleInfo {
                               // be empty
 };
 
-class Module {
+class LanguageModule {
  public:
-  static Module& Get();
+  static LanguageModule& Get();
 
   // Start and stop the module. Each successful Start needs a Stop. Start returns an NL_ result code and,
   // after an error, a message.
@@ -35,7 +35,7 @@ class Module {
 
   // Returns the module's language while the module is started. At other times, returns a language without any
   // letters.
-  const Language& GetLanguage() const { return *language_.load(std::memory_order_acquire); }
+  const LanguageRules& GetLanguage() const { return *language_.load(std::memory_order_acquire); }
   const ModuleInfo& GetInfo();  // the name is empty if the module has no INFO_TABLE
 
   // Loads the chained module, which is required by the tables and by the dictionary. For each successful
@@ -51,15 +51,15 @@ class Module {
   bool Register();
 
  private:
-  Module() = default;
+  LanguageModule() = default;
   void* LoadChainedModule();
   common::Bytes FindResource(const char* name, uint32_t number = 0);
 
-  const Language emptyLanguage_;
+  const LanguageRules emptyLanguage_;
   std::mutex startMutex_;
   uint32_t startCount_ = 0;
-  std::unique_ptr<const Language> loaded_;
-  std::atomic<const Language*> language_ = &emptyLanguage_;
+  std::unique_ptr<const LanguageRules> loaded_;
+  std::atomic<const LanguageRules*> language_ = &emptyLanguage_;
 
   std::mutex chainMutex_;
   uint32_t chainReferences_ = 0;

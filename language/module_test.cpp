@@ -62,7 +62,7 @@ TEST_F(ModuleTest, UsesChainedModuleForMissingData) {
 
   EXPECT_EQ(Register("tavenu4"), 0);
   {
-    const LoadedModule english("taveng4");
+    const TestLanguageModule english("taveng4");
     int32_t month = 0, day = 0, year = 0;
     uint32_t start = 0, length = 0;
     NL(english, ParseDate)("3/4/99", 6, NL_COMPLETE | NL_FROM_START, &month, &day, &year, &start, &length);
@@ -91,7 +91,7 @@ TEST_F(ModuleTest, AllMessagesAreTranslated) {
       found.insert(text.substr(at, text.find('!', at + 3) - at));
     return found;
   };
-  const LoadedModule english("tavenu4"), german("tavdeu4");
+  const TestLanguageModule english("tavenu4"), german("tavdeu4");
   for (uint32_t number = 0; number < 10000; ++number) {
     const std::string text = english.FindText(number), translated = german.FindText(number);
     if (text.empty()) continue;
@@ -102,15 +102,15 @@ TEST_F(ModuleTest, AllMessagesAreTranslated) {
 }
 
 TEST_F(ModuleTest, CountsStartsAndKeepsModulesSeparate) {
-  const LoadedModule german("tavdeu4");
+  const TestLanguageModule german("tavdeu4");
   uint8_t key[8];
   uint32_t length = 0;
-  auto accentOf = [&](const LoadedModule& module) {
+  auto accentOf = [&](const TestLanguageModule& module) {
     NL(module, ConvertStringToSortKey)("\xE4", 1, 0, key, sizeof(key), &length);
     return length == 2 ? key[1] : 0;
   };
   {
-    const LoadedModule again("tavdeu4"), english("tavenu4");
+    const TestLanguageModule again("tavdeu4"), english("tavenu4");
     EXPECT_EQ(accentOf(english), 16);
     EXPECT_EQ(accentOf(again), 0x1C);
   }

@@ -53,7 +53,7 @@ void Round(DecimalDigits& number, size_t decimalPlaces) {
 
 }  // namespace
 
-NumberFormats::NumberFormats(Kind kind, ValueForms forms) : kind_(kind), forms_(std::move(forms)) {
+NumberFormats::NumberFormats(Kind kind, DateAndNumberPatterns forms) : kind_(kind), forms_(std::move(forms)) {
   for (const Keyword& keyword : forms_.Keywords()) {
     if (keyword.mask == number::kDecimalPoint) point_ = keyword.text;
     if (keyword.mask == number::kGroupSeparator) separator_ = keyword.text;

@@ -14,14 +14,14 @@ class NumberFormats {
   enum Kind { kWhole, kDecimal };
 
   NumberFormats() = default;
-  NumberFormats(Kind kind, ValueForms forms);
+  NumberFormats(Kind kind, DateAndNumberPatterns forms);
 
   // Finds the first number in the text. `decimals` receives the number of digits after the decimal point. An
   // integer above 2147483647 isn't recognized as a value.
   ValueSpan Read(std::string_view text, uint32_t flags, const WordBreaker& breaker,
                  const Collation& collation, double* value, uint32_t* decimals) const;
   std::string Write(double value, size_t formatIndex) const;
-  const ValueForms& Forms() const { return forms_; }
+  const DateAndNumberPatterns& Forms() const { return forms_; }
 
  private:
   Token ReadNumber(std::string_view text, uint32_t flags) const;
@@ -29,7 +29,7 @@ class NumberFormats {
   std::string FormatDigits(double magnitude, Mask element) const;
 
   Kind kind_ = kWhole;
-  ValueForms forms_;
+  DateAndNumberPatterns forms_;
   std::string point_ = ".", separator_ = ",";
 };
 

@@ -29,7 +29,7 @@ State MatchToken(const Form& form, size_t tokenIndex, Mask token, bool textEnds)
 
 }  // namespace
 
-ValueForms::ValueForms(common::Bytes keywords, common::Bytes forms, bool withExamples) {
+DateAndNumberPatterns::DateAndNumberPatterns(common::Bytes keywords, common::Bytes forms, bool withExamples) {
   common::ByteReader keywordReader(keywords);
   for (uint16_t count = keywordReader.ReadU16(); count > 0; --count) {
     std::string text = ReadText(keywordReader, kMaxKeyword);
@@ -50,7 +50,7 @@ ValueForms::ValueForms(common::Bytes keywords, common::Bytes forms, bool withExa
   if (!reader.AtEnd()) throw common::DamagedBytes();
 }
 
-const std::string& ValueForms::FirstKeyword(Mask mask) const {
+const std::string& DateAndNumberPatterns::FirstKeyword(Mask mask) const {
   static const std::string* const kNone = new std::string;
   const auto found = std::find_if(keywords_.begin(), keywords_.end(), [mask](const Keyword& keyword) {
     return HaveCommonMeaning(keyword.mask, mask);
@@ -58,8 +58,8 @@ const std::string& ValueForms::FirstKeyword(Mask mask) const {
   return found == keywords_.end() ? *kNone : found->text;
 }
 
-Mask ValueForms::FindKeywords(std::string_view text, size_t firstRunLength,
-                              const Collation& collation) const {
+Mask DateAndNumberPatterns::FindKeywords(std::string_view text, size_t firstRunLength,
+                                         const Collation& collation) const {
   Mask mask = 0;
   for (const Keyword& keyword : keywords_) {
     if (keyword.text.size() < firstRunLength) continue;
@@ -70,7 +70,8 @@ Mask ValueForms::FindKeywords(std::string_view text, size_t firstRunLength,
   return mask;
 }
 
-ValueMatch ValueForms::Find(std::string_view text, uint32_t flags, const ReadToken& readToken) const {
+ValueMatch DateAndNumberPatterns::Find(std::string_view text, uint32_t flags,
+                                       const ReadToken& readToken) const {
   const bool complete = flags & NL_COMPLETE;
   bool canBegin = flags & NL_FROM_START;
   std::deque<Token> tokens;  // tokens that have been read and may still be part of a value

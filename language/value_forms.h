@@ -61,10 +61,10 @@ struct ValueMatch {
   size_t start = 0, length = 0;
 };
 
-class ValueForms {
+class DateAndNumberPatterns {
  public:
-  ValueForms() = default;
-  ValueForms(common::Bytes keywords, common::Bytes forms, bool withExamples);
+  DateAndNumberPatterns() = default;
+  DateAndNumberPatterns(common::Bytes keywords, common::Bytes forms, bool withExamples);
 
   const Form* GetForm(size_t index) const { return index < forms_.size() ? &forms_[index] : nullptr; }
   const std::vector<Keyword>& Keywords() const { return keywords_; }

@@ -10,9 +10,9 @@ namespace {
 constexpr uint32_t kCompleteText = NL_COMPLETE | NL_FROM_START;
 
 TEST(Dates, AreRecognizedInFormatsOfLanguage) {
-  const LoadedModule english("tavenu4"), german("tavdeu4");
+  const TestLanguageModule english("tavenu4"), german("tavdeu4");
   const struct {
-    const LoadedModule& module;
+    const TestLanguageModule& module;
     std::string text;
     uint32_t flags;
     int month, day, year;
@@ -48,7 +48,7 @@ TEST(Dates, AreRecognizedInFormatsOfLanguage) {
 }
 
 TEST(Times, AreRecognizedInFormatsOfLanguage) {
-  const LoadedModule english("tavenu4");
+  const TestLanguageModule english("tavenu4");
   const struct {
     const char* text;
     int hour, minute, second;
@@ -69,10 +69,10 @@ TEST(Times, AreRecognizedInFormatsOfLanguage) {
 }
 
 TEST(Numbers, AreRecognizedInFormatsOfLanguage) {
-  const LoadedModule english("tavenu4"), german("tavdeu4");
+  const TestLanguageModule english("tavenu4"), german("tavdeu4");
   constexpr double kNone = std::numeric_limits<double>::lowest();
   const struct {
-    const LoadedModule& module;
+    const TestLanguageModule& module;
     const char* text;
     int32_t whole;
     double decimal;
@@ -112,9 +112,9 @@ TEST(Numbers, AreRecognizedInFormatsOfLanguage) {
 }
 
 TEST(Numbers, InQueriesHaveGroupsOfThreeDigits) {
-  const LoadedModule english("tavenu4"), german("tavdeu4");
+  const TestLanguageModule english("tavenu4"), german("tavdeu4");
   const struct {
-    const LoadedModule& module;
+    const TestLanguageModule& module;
     const char* text;
     double value;  // 0 if the number isn't recognized
   } cases[] = {{english, "1,234,567.891", 1234567.891},
@@ -134,9 +134,9 @@ TEST(Numbers, InQueriesHaveGroupsOfThreeDigits) {
 }
 
 TEST(Values, KeepTheirMeaningAfterCertainWords) {
-  const LoadedModule english("tavenu4"), british("taveng4"), german("tavdeu4");
+  const TestLanguageModule english("tavenu4"), british("taveng4"), german("tavdeu4");
   const struct {
-    const LoadedModule& module;
+    const TestLanguageModule& module;
     std::vector<std::string> allowed, others;
   } cases[] = {{english,
                 {"", ", ", "EUR ", "on Sunday, ", "No. ", "Sat., ", "New York, ", "Paris, on ", "of "},
@@ -163,7 +163,7 @@ TEST(Values, AreAlwaysInsideText) {
       "12", "1999", "3",   "0",  ".",  ",", "/", "-",    "(", ")",
       "$",  " ",    "Mar", "of", "pm", ":", "%", "\x03", "x", "99999999999999999999"};
   for (const char* name : {"tavenu4", "tavdeu4"}) {
-    const LoadedModule module(name);
+    const TestLanguageModule module(name);
     for (int round = 0; round < 20000; ++round) {
       std::string text;
       for (size_t count = random() % 10; count > 0; --count) text += pieces[random() % std::size(pieces)];
@@ -195,9 +195,9 @@ uint32_t FindPicture(Get getPicture, const std::string& picture) {
 }
 
 TEST(Values, AreFormattedByPicture) {
-  const LoadedModule english("tavenu4"), german("tavdeu4");
+  const TestLanguageModule english("tavenu4"), german("tavdeu4");
   const struct {
-    const LoadedModule& module;
+    const TestLanguageModule& module;
     const char* picture;
     double value;
     const char* text;
@@ -293,7 +293,7 @@ TEST(Values, PicturesKeepTheirNumbers) {
     return all;
   };
   for (const auto& c : cases) {
-    const LoadedModule module(c.module);
+    const TestLanguageModule module(c.module);
     int32_t example = 0;
     double decimalExample = 0;
     EXPECT_EQ(list([&](uint32_t i, char* text) { NL(module, GetDatePictureString)(i, text, 100); }), c.dates);

@@ -8,7 +8,7 @@ namespace language {
 namespace {
 
 // Returns all words of a text. "*" marks a stop word, and "=" an alternative spelling of the word before it.
-std::string Words(const LoadedModule& module, std::string_view text, uint32_t flags,
+std::string Words(const TestLanguageModule& module, std::string_view text, uint32_t flags,
                   uint32_t* resume = nullptr) {
   struct Collected {
     std::string words;
@@ -32,9 +32,9 @@ std::string Words(const LoadedModule& module, std::string_view text, uint32_t fl
 }
 
 TEST(Words, FollowRulesOfLanguage) {
-  const LoadedModule english("TAVENU4.DLL"), german("tavdeu4");
+  const TestLanguageModule english("TAVENU4.DLL"), german("tavdeu4");
   const struct {
-    const LoadedModule& module;
+    const TestLanguageModule& module;
     const char* text;
     uint32_t flags;
     const char* words;
@@ -86,13 +86,13 @@ TEST(Words, FollowRulesOfLanguage) {
 }
 
 TEST(Words, HaveLimitedNumberOfSpellings) {
-  const LoadedModule german("tavdeu4");
+  const TestLanguageModule german("tavdeu4");
   const std::string words = Words(german, std::string(60, 's'), NL_COMPLETE | NL_QUERY);
   EXPECT_EQ(std::count(words.begin(), words.end(), '='), 255);
 }
 
 TEST(Words, CallbackCanStopParsing) {
-  const LoadedModule german("tavdeu4");
+  const TestLanguageModule german("tavdeu4");
   auto stopAtThird = [](void* context, const char*, uint32_t, uint32_t, uint32_t, uint32_t, uint32_t,
                         uint32_t) -> int32_t { return ++*static_cast<int*>(context) == 3 ? 77 : 0; };
   int calls = 0;
@@ -108,7 +108,7 @@ TEST(Words, CallbackCanStopParsing) {
 // The same words must be found if the text is parsed in parts, or if single words are searched in either
 // direction.
 TEST(Words, AreTheSameInPartsAndInBothDirections) {
-  const LoadedModule english("tavenu4");
+  const TestLanguageModule english("tavenu4");
   const uint32_t seed = platform::GetTestSeed();
   SCOPED_TRACE(seed);
   std::mt19937 random(seed);
@@ -160,7 +160,7 @@ TEST(Words, ListOfCommonWordsNeverChanges) {
     uint64_t hash;
   } cases[] = {{"tavenu4", 689, "the", 6721361326955992922u}, {"tavdeu4", 605, "db", 9915278643125437233u}};
   for (const auto& c : cases) {
-    const LoadedModule module(c.module);
+    const TestLanguageModule module(c.module);
     const char* table = nullptr;
     ASSERT_EQ(NL(module, GetDefaultGoWordsTable)(&table, nullptr, 0), NL_OK);
     EXPECT_STREQ(table, c.first);
@@ -176,7 +176,7 @@ TEST(Words, ListOfCommonWordsNeverChanges) {
 }
 
 TEST(Words, CharactersHaveCase) {
-  const LoadedModule english("tavenu4");
+  const TestLanguageModule english("tavenu4");
   const struct {
     uint8_t character, lower, upper;
     bool isAlpha, isLower, isUpper;

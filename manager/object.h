@@ -48,7 +48,7 @@ class CObject : public tagTAVOBJECT {
   uint32_t mode_;
   std::string className_, name_;  // only set for new objects
   bool isNew_ = false;
-  std::optional<ObjectCopy> copy_;
+  std::optional<EmbeddedObjectEditBuffer> copy_;
   tagSRVOBJECT* handle_ = nullptr;
   bool isChanged_ = false;  // the copy contains changes that the server doesn't have
   bool wasChanged_ = false;

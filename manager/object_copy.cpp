@@ -14,7 +14,7 @@ constexpr char kPattern[] = "TMRES??.???";
 
 }  // namespace
 
-void ObjectCopy::MoveToFile() {
+void EmbeddedObjectEditBuffer::MoveToFile() {
   if (const int error = file_.Create(kPattern)) {
     common::CException::ThrowSystem(TAV_FAILED, error, msg::kCannotCreateTemporaryFile, {kPattern});
   }
@@ -26,7 +26,7 @@ void ObjectCopy::MoveToFile() {
   memory_ = {};
 }
 
-void ObjectCopy::SetSize(uint32_t size) {
+void EmbeddedObjectEditBuffer::SetSize(uint32_t size) {
   if (!file_.IsOpen() && size > maxMemorySize_) MoveToFile();
   if (!file_.IsOpen()) {
     memory_.resize(size);
@@ -37,7 +37,7 @@ void ObjectCopy::SetSize(uint32_t size) {
   size_ = size;
 }
 
-void ObjectCopy::Write(uint32_t offset, const void* bytes, uint32_t count) {
+void EmbeddedObjectEditBuffer::Write(uint32_t offset, const void* bytes, uint32_t count) {
   if (count == 0) return;
   const uint64_t end = uint64_t{offset} + count;
   if (end > UINT32_MAX) common::CException::Throw(TAV_FAILED, msg::kInvalidArgument, {3});
@@ -50,7 +50,7 @@ void ObjectCopy::Write(uint32_t offset, const void* bytes, uint32_t count) {
   }
 }
 
-uint32_t ObjectCopy::Read(uint32_t offset, void* buffer, uint32_t count) {
+uint32_t EmbeddedObjectEditBuffer::Read(uint32_t offset, void* buffer, uint32_t count) {
   if (offset >= size_) return 0;
   count = std::min(count, size_ - offset);
   if (!file_.IsOpen()) {

@@ -9,9 +9,9 @@
 
 namespace manager {
 
-class ObjectCopy {
+class EmbeddedObjectEditBuffer {
  public:
-  explicit ObjectCopy(size_t maxMemorySize = 1 << 20) : maxMemorySize_(maxMemorySize) {}
+  explicit EmbeddedObjectEditBuffer(size_t maxMemorySize = 1 << 20) : maxMemorySize_(maxMemorySize) {}
 
   uint32_t GetSize() const { return size_; }
   // These functions throw an exception if the temporary file can't be created or written. If the content

@@ -96,7 +96,7 @@ TEST_F(ObjectTest, SeeksAndResizes) {
 }
 
 TEST(ObjectCopyTest, ReportsUnreadableFile) {
-  ObjectCopy copy(0);
+  EmbeddedObjectEditBuffer copy(0);
   copy.Write(0, "0123456789", 10);
   for (const auto& open : std::filesystem::directory_iterator("/proc/self/fd")) {
     std::error_code gone;

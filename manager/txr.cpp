@@ -78,7 +78,7 @@ const void* Tav_DecompressID(const void* bytes, tagTAVID* id) {
 
 int32_t Tav_SplitUILA(const char* locator, tagTAVUILPARTS* parts) {
   return RunApiCallAnytime([&] {
-    const common::Locator split = common::SplitUIL(locator);
+    const common::InfobaseLocator split = common::SplitUIL(locator);
     parts->server = MakePart(split.server);
     parts->second = MakePart(split.second);
     parts->third = MakePart(split.third);

@@ -5,10 +5,10 @@
 namespace platform {
 
 // An entry in the list of file types in a file dialog.
-struct FileFilter {
+struct FileDialogFilter {
   std::string name;
   std::string patterns;  // such as "*.tav;*.sdw"; not case-sensitive, and "*.*" matches all files
-  bool operator==(const FileFilter&) const = default;
+  bool operator==(const FileDialogFilter&) const = default;
 };
 
 }  // namespace platform

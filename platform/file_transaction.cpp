@@ -86,14 +86,14 @@ class ListOfMarks {
   }
 
  private:
-  SharedTextFile& Open() {
+  AtomicTextFile& Open() {
     const std::string path = GetSettingsFolder(SettingsRoot::kUser) + "/made-files.txt";
-    if (file_.GetPath() != path) file_ = SharedTextFile(path);
+    if (file_.GetPath() != path) file_ = AtomicTextFile(path);
     return file_;
   }
 
   std::mutex mutex_;
-  SharedTextFile file_;
+  AtomicTextFile file_;
   std::set<std::string> lines_;
 };
 

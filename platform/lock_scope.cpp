@@ -89,7 +89,7 @@ std::string DescribeMountOf(const std::string& path) {
 
 }  // namespace
 
-LockScope GetLockScope(const std::string& name) {
+FileLockVisibility GetLockScope(const std::string& name) {
   std::string path = ToNativePath(name);
   struct stat status;
   if (stat(path.c_str(), &status) != 0) {
@@ -99,7 +99,7 @@ LockScope GetLockScope(const std::string& name) {
   }
   const std::string device = GetDeviceName(status);
   static const std::string* const boot = new std::string(ReadLine("/proc/sys/kernel/random/boot_id"));
-  LockScope scope{true, *boot + ' ' + device};
+  FileLockVisibility scope{true, *boot + ' ' + device};
   struct statfs volume;
   if (statfs(path.c_str(), &volume) == 0)
     scope.coversAllUsers = !HidesLocks(static_cast<unsigned>(volume.f_type), device);

@@ -7,13 +7,13 @@
 
 namespace platform {
 
-struct LockScope {
+struct FileLockVisibility {
   // Whether everybody who can open the file sees all locks. Users who access the same folder through a
   // network that hides locks are not taken into account.
   bool coversAllUsers = true;
   std::string name;  // identifies the scope; programs that see each other's locks get the same name
 };
-LockScope GetLockScope(const std::string& path);  // the file doesn't need to exist
+FileLockVisibility GetLockScope(const std::string& path);  // the file doesn't need to exist
 
 // Returns whether the folder keeps complete copies of the files and sends changed files to the server later.
 // If two people change the same file, only the version that is sent last remains.

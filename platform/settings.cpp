@@ -133,13 +133,13 @@ Tree Parse(std::string_view text) {
 class Store {
  public:
   const Tree& Get(const std::string& path) {
-    if (path != file_.GetPath()) file_ = SharedTextFile(path);
+    if (path != file_.GetPath()) file_ = AtomicTextFile(path);
     if (file_.Refresh()) tree_ = Parse(file_.Get());
     return tree_;
   }
 
  private:
-  SharedTextFile file_;
+  AtomicTextFile file_;
   Tree tree_;
 };
 
@@ -199,7 +199,7 @@ SettingsList ListSettings(SettingsRoot root, const SettingsKey& key) {
 bool ChangeSettings(SettingsRoot root, const std::vector<SettingsChange>& changes) {
   if (!MakeDirectories(GetSettingsFolder(root))) return false;
   const mode_t mode = root == SettingsRoot::kUser ? 0600 : 0644;
-  return SharedTextFile(GetFilePath(root)).ChangeText(mode, [&](const std::string& text) {
+  return AtomicTextFile(GetFilePath(root)).ChangeText(mode, [&](const std::string& text) {
     Tree tree = Parse(text);
     for (const SettingsChange& change : changes) ChangeTree(change, &tree);
     return Write(tree);

@@ -67,7 +67,7 @@ bool Replace(const std::string& path, const std::string& text, mode_t mode) {
 
 }  // namespace
 
-bool SharedTextFile::Refresh() {
+bool AtomicTextFile::Refresh() {
   struct stat now = {};
   if (stat(path_.c_str(), &now) != 0) now = {};
   if (read_ && SameFile(now, status_)) return false;
@@ -81,7 +81,7 @@ bool SharedTextFile::Refresh() {
 }
 
 // Returns false if the file exists but can't be read.
-bool SharedTextFile::Load() {
+bool AtomicTextFile::Load() {
   text_.clear();
   status_ = {};
   Descriptor file{open(path_.c_str(), O_RDONLY | O_CLOEXEC)};
@@ -96,7 +96,7 @@ bool SharedTextFile::Load() {
   }
 }
 
-bool SharedTextFile::ChangeText(mode_t mode, const std::function<std::string(const std::string&)>& editText) {
+bool AtomicTextFile::ChangeText(mode_t mode, const std::function<std::string(const std::string&)>& editText) {
   const std::string file = ResolveLinks(path_);
   // Only the process that has locked this file may change the text file. Unlike the text file, the lock file
   // is never replaced.

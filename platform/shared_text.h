@@ -9,10 +9,10 @@
 
 namespace platform {
 
-class SharedTextFile {
+class AtomicTextFile {
  public:
-  SharedTextFile() = default;
-  explicit SharedTextFile(std::string path) : path_(std::move(path)) {}
+  AtomicTextFile() = default;
+  explicit AtomicTextFile(std::string path) : path_(std::move(path)) {}
   const std::string& GetPath() const { return path_; }
 
   // Reads the file again if somebody has changed it, and returns true in this case. If the file doesn't

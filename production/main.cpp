@@ -36,8 +36,8 @@ std::string ExplainFailure(int32_t failure) {
 
 int InitInstance(const std::vector<std::string>& arguments) {
   platform::TempFolder::RemoveAbandonedFolders();
-  DialogPrompter user;
-  Session session(user);
+  MessageDialogPresenter user;
+  InfobaseAndFilterSession session(user);
   BuildList builds;
   int32_t failure = session.Start(workbench::GetProgramLocale());
   if (failure == 0) failure = builds.InitBuilds();

@@ -139,7 +139,7 @@ class CaretWalk {
 }  // namespace
 
 tagQUERYINFO ParseQueryInfo(std::string_view text, size_t caret, uint32_t scanFlags,
-                            const Vocabulary& vocabulary) {
+                            const LocalizedKeywords& vocabulary) {
   return CaretWalk(QueryScanner(text, scanFlags, vocabulary), std::min(caret, text.size())).Run();
 }
 

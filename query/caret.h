@@ -43,6 +43,6 @@ struct tagQUERYINFO {
 
 // `scanFlags` are the ScanFlags from scanner.h.
 tagQUERYINFO ParseQueryInfo(std::string_view text, size_t caret, uint32_t scanFlags,
-                            const Vocabulary& vocabulary);
+                            const LocalizedKeywords& vocabulary);
 
 }  // namespace query

@@ -80,7 +80,7 @@ TypedQuery WithoutSelection(TypedQuery query) {
 
 }  // namespace
 
-ListRequest Completer::ChooseList(const TypedQuery& query) const {
+ListRequest QueryAutocompleter::ChooseList(const TypedQuery& query) const {
   const tagQUERYINFO info = ParseQueryInfo(query.text, query.caret, scanFlags_, vocabulary_);
   const std::string typed = RemoveQueryLiterals(info.typed).substr(0, kMaxPosition);
   const std::string mask = HasWildcards(info.typed) ? typed : "*";
@@ -106,7 +106,7 @@ ListRequest Completer::ChooseList(const TypedQuery& query) const {
   }
 }
 
-TypedQuery Completer::BlowInString(const TypedQuery& query, std::string_view entry) const {
+TypedQuery QueryAutocompleter::BlowInString(const TypedQuery& query, std::string_view entry) const {
   TypedQuery result = WithoutSelection(query);
   const tagQUERYINFO info = ParseQueryInfo(result.text, result.caret, scanFlags_, vocabulary_);
   const std::string typed = RemoveQueryLiterals(info.typed);
@@ -127,7 +127,7 @@ TypedQuery Completer::BlowInString(const TypedQuery& query, std::string_view ent
   return {std::move(result.text), info.start + kept, added.size() - kept};
 }
 
-TypedQuery Completer::ForceBlowIn(const TypedQuery& query, std::string_view entry) const {
+TypedQuery QueryAutocompleter::ForceBlowIn(const TypedQuery& query, std::string_view entry) const {
   const TypedQuery bare = WithoutSelection(query);
   const std::string_view text = bare.text;
   const tagQUERYINFO info = ParseQueryInfo(text, bare.caret, scanFlags_, vocabulary_);

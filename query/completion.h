@@ -19,10 +19,10 @@ struct ListRequest {
   std::string name, mask, position;
 };
 
-class Completer {
+class QueryAutocompleter {
  public:
   // `scanFlags` are the ScanFlags from scanner.h.
-  Completer(uint32_t scanFlags, const Vocabulary& vocabulary)
+  QueryAutocompleter(uint32_t scanFlags, const LocalizedKeywords& vocabulary)
       : scanFlags_(scanFlags), vocabulary_(vocabulary) {}
 
   ListRequest ChooseList(const TypedQuery& query) const;
@@ -37,7 +37,7 @@ class Completer {
 
  private:
   uint32_t scanFlags_;
-  const Vocabulary& vocabulary_;
+  const LocalizedKeywords& vocabulary_;
 };
 
 }  // namespace query

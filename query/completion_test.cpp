@@ -25,8 +25,8 @@ std::string Show(TypedQuery query) {
 }
 
 TEST(Completion, ChoosesListAndInsertsEntry) {
-  const Vocabulary english = Vocabulary::Load(0x409).value();
-  const Completer completer(kCurrentSyntax, english);
+  const LocalizedKeywords english = LocalizedKeywords::Load(0x409).value();
+  const QueryAutocompleter completer(kCurrentSyntax, english);
   const struct {
     const char* typed;
     int32_t kind;
@@ -84,8 +84,8 @@ TEST(Completion, NeverChangesWhatUserTypes) {
        "[Ebene Book: oak oder ash] und [\xDC"
        "berschriften Book,oak] [Popup-Verkn\xFCpfung old]"}};
   for (const auto& [locale, wanted] : kQueries) {
-    const Vocabulary vocabulary = Vocabulary::Load(locale).value();
-    const Completer completer(kCurrentSyntax, vocabulary);
+    const LocalizedKeywords vocabulary = LocalizedKeywords::Load(locale).value();
+    const QueryAutocompleter completer(kCurrentSyntax, vocabulary);
     std::vector<std::string> keywords;
     for (auto token = QUERYTOKEN::kField; token <= QUERYTOKEN::kHeadings; token = QUERYTOKEN(int(token) + 1))
       keywords.emplace_back(vocabulary.GetKeyword(token));
@@ -115,7 +115,7 @@ TEST(Completion, HandlesAnyTextAndCaret) {
     while (random() % 10) query.text += kPieces[random() % std::size(kPieces)];
     query.caret = random() % (query.text.size() + 2);
     query.selection = random() % 3;
-    const Completer completer(round % 4 ? kCurrentSyntax : kHeadingPaths, GetEnglishVocabulary());
+    const QueryAutocompleter completer(round % 4 ? kCurrentSyntax : kHeadingPaths, GetEnglishVocabulary());
     completer.ChooseList(query);
     completer.BlowInString(query, "a'b,");
     const TypedQuery forced = completer.ForceBlowIn(query, "or");

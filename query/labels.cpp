@@ -24,7 +24,7 @@ QUERYTOKEN GetToken(std::string_view& rest, std::string& text) {
   return isKeyword ? FindServerKeyword(text) : kWord;
 }
 
-std::string GetSign(QUERYTOKEN keyword, const Vocabulary& vocabulary) {
+std::string GetSign(QUERYTOKEN keyword, const LocalizedKeywords& vocabulary) {
   static constexpr std::pair<QUERYTOKEN, const char*> kSigns[] = {{kWindowProx, "@"},
                                                                   {kOrderedProx, "/"},
                                                                   {kRecordProx, "#"},
@@ -57,7 +57,7 @@ std::string GetSign(QUERYTOKEN keyword, const Vocabulary& vocabulary) {
 
 }  // namespace
 
-std::string TranslateMap(std::string_view mapNodeText, const Vocabulary& vocabulary) {
+std::string TranslateMap(std::string_view mapNodeText, const LocalizedKeywords& vocabulary) {
   std::string label, text;
   std::string_view separator;  // inserted before the next part of the label
   bool hasWords = false;
@@ -84,7 +84,7 @@ std::string TranslateMap(std::string_view mapNodeText, const Vocabulary& vocabul
   return label.substr(0, kMaxLabel - close.size()).append(close);
 }
 
-std::string MakeHitLabel(std::string_view label, uint32_t hits, const Vocabulary& vocabulary) {
+std::string MakeHitLabel(std::string_view label, uint32_t hits, const LocalizedKeywords& vocabulary) {
   std::string text = std::string(label.substr(0, kMaxLabel)) + " - ";
   return hits == QUERYMAP_NOT_COUNTED ? text.append(vocabulary.Text(msg::kUnknownCount))
                                       : text + std::to_string(hits);

@@ -10,9 +10,9 @@
 namespace query {
 
 // Returns a label that is similar to what the user typed, such as "[Year:>=1990]".
-std::string TranslateMap(std::string_view mapNodeText, const Vocabulary& vocabulary);
+std::string TranslateMap(std::string_view mapNodeText, const LocalizedKeywords& vocabulary);
 
 // Returns a label with the number of hits, such as "oak - 12". `hits` can be QUERYMAP_NOT_COUNTED.
-std::string MakeHitLabel(std::string_view label, uint32_t hits, const Vocabulary& vocabulary);
+std::string MakeHitLabel(std::string_view label, uint32_t hits, const LocalizedKeywords& vocabulary);
 
 }  // namespace query

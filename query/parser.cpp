@@ -47,7 +47,7 @@ Node& Add(Nodes& nodes, QUERYTOKEN kind, std::string_view text = {}) {
 // that it parses. When it returns, the current token is the first one that it hasn't parsed.
 class Translator {
  public:
-  Translator(std::string_view text, const Vocabulary& vocabulary)
+  Translator(std::string_view text, const LocalizedKeywords& vocabulary)
       : scanner_(text, kCurrentSyntax, vocabulary) {}
 
   // Throws a QUERYERROR if the query is not valid.
@@ -375,7 +375,7 @@ void DropEmpty(Nodes& nodes, bool isRanked) {
 
 }  // namespace
 
-ParsedQuery ParseQuery(std::string_view text, const Vocabulary& vocabulary) {
+ParsedQuery ParseQuery(std::string_view text, const LocalizedKeywords& vocabulary) {
   ParsedQuery parsed;
   try {
     Translator(text, vocabulary).Parse(parsed.nodes);

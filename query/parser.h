@@ -35,6 +35,6 @@ struct ParsedQuery {
   QUERYERROR error = kNoError;
 };
 
-ParsedQuery ParseQuery(std::string_view text, const Vocabulary& vocabulary);
+ParsedQuery ParseQuery(std::string_view text, const LocalizedKeywords& vocabulary);
 
 }  // namespace query

@@ -127,7 +127,7 @@ bool ContainsWord(std::string_view words, std::string_view word) {
 // Returns a list of words that say nothing about the topic of a question, such as "how", "can" and "I".
 // Documents rarely contain these words, so they would have too much influence on the ranking. Returns an
 // empty string if `text` doesn't begin with a question word.
-std::string FindIgnoredWords(std::string_view text, const Vocabulary& vocabulary) {
+std::string FindIgnoredWords(std::string_view text, const LocalizedKeywords& vocabulary) {
   const std::string_view questionWords = vocabulary.Text(msg::kQuestionWords);
   SkipBlanks(text);
   if (!ContainsWord(questionWords, TakeWord(text))) return {};
@@ -167,7 +167,7 @@ Terms TranslateTerms(std::string_view text, std::string_view ignoredWords) {
 }  // namespace
 
 void TranslateNaturalQuery(std::string& out, std::string_view text, uint32_t maxHits,
-                           const Vocabulary& vocabulary) {
+                           const LocalizedKeywords& vocabulary) {
   Terms terms = TranslateTerms(text, FindIgnoredWords(text, vocabulary));
   if (terms.sum.empty()) terms = TranslateTerms(text, {});
   out += "[rank," + std::to_string(maxHits) + ':';

@@ -17,6 +17,6 @@ namespace query {
 // Appends the server text, which the engines read, and a comment element that contains `text`. There are no
 // errors: any text can be translated.
 void TranslateNaturalQuery(std::string& out, std::string_view text, uint32_t maxHits,
-                           const Vocabulary& vocabulary);
+                           const LocalizedKeywords& vocabulary);
 
 }  // namespace query

@@ -22,7 +22,7 @@ static_assert(kNormalMask == 0x603F && kParameterMask == 0xA602);
 
 }  // namespace
 
-QueryScanner::QueryScanner(std::string_view text, uint32_t flags, const Vocabulary& vocabulary)
+QueryScanner::QueryScanner(std::string_view text, uint32_t flags, const LocalizedKeywords& vocabulary)
     : text_(text), vocabulary_(&vocabulary), flags_(flags), mask_(kNormalMask) {}
 
 bool QueryScanner::IsOperatorWord() const {
@@ -150,10 +150,10 @@ QUERYTOKEN QueryScanner::ScanWord() {
   DropTrailingBlanks();
 
   if (previous_ == kOpenBracket) {
-    QUERYTOKEN keyword = inServerText_ ? FindServerKeyword() : FindClientKeyword(*vocabulary_);
+    QUERYTOKEN keyword = inServerText_ ? FindServerKeyword() : FindLocalizedKeyword(*vocabulary_);
     // English keywords are always accepted, because programs contain hard-coded queries in English, for
     // example to find help topics.
-    if (keyword == kWord && !inServerText_) keyword = FindClientKeyword(GetEnglishVocabulary());
+    if (keyword == kWord && !inServerText_) keyword = FindLocalizedKeyword(GetEnglishVocabulary());
     EnterElement(keyword);
     return keyword;
   }
@@ -165,7 +165,7 @@ QUERYTOKEN QueryScanner::ScanWord() {
 
 // Returns the token for the keyword that the user has typed, or kWord if it is unknown. Keywords can be
 // abbreviated. If an abbreviation matches several keywords, the first match in this list is used.
-QUERYTOKEN QueryScanner::FindClientKeyword(const Vocabulary& vocabulary) const {
+QUERYTOKEN QueryScanner::FindLocalizedKeyword(const LocalizedKeywords& vocabulary) const {
   const bool isCurrent = flags_ & kCurrentSyntax;
   const std::pair<QUERYTOKEN, bool> candidates[] = {{kServer, isCurrent},
                                                     {kPartition, true},

@@ -18,7 +18,7 @@ class QueryScanner {
  public:
   // The text and the vocabulary must outlive the scanner. A zero byte ends the text. There is no current
   // token until ScanToken is called.
-  QueryScanner(std::string_view text, uint32_t flags, const Vocabulary& vocabulary);
+  QueryScanner(std::string_view text, uint32_t flags, const LocalizedKeywords& vocabulary);
 
   QUERYTOKEN ScanToken();
 
@@ -49,12 +49,12 @@ class QueryScanner {
   QUERYTOKEN ScanComparison(char firstCharacter);
   uint32_t MaskAfterComma(uint32_t maskBefore, QUERYTOKEN tokenBeforePrevious) const;
   QUERYTOKEN ScanWord();
-  QUERYTOKEN FindClientKeyword(const Vocabulary& vocabulary) const;
+  QUERYTOKEN FindLocalizedKeyword(const LocalizedKeywords& vocabulary) const;
   QUERYTOKEN FindServerKeyword() const;
   void EnterElement(QUERYTOKEN keyword);
 
   std::string_view text_;
-  const Vocabulary* vocabulary_;
+  const LocalizedKeywords* vocabulary_;
   uint32_t flags_;
   uint32_t mask_;  // character classes that end a word, combined with kOperatorWords and kParameterNext
   bool isRanked_ = false;

@@ -208,7 +208,8 @@ void WriteServerText(std::string& out, std::span<const Node> nodes) {
   for (const Node& node : nodes) writer.Write(node, kNone);
 }
 
-QUERYERROR TranslateQuery(std::string& out, std::string_view typedQuery, const Vocabulary& vocabulary) {
+QUERYERROR TranslateQuery(std::string& out, std::string_view typedQuery,
+                          const LocalizedKeywords& vocabulary) {
   const ParsedQuery parsed = ParseQuery(typedQuery, vocabulary);
   WriteServerText(out, parsed.nodes);
   if (parsed.error) AppendError(out, vocabulary.Message(parsed.error));

@@ -15,6 +15,6 @@ void WriteServerText(std::string& out, std::span<const tagTRANSLATENODE> nodes);
 
 // Appends the server text for everything before the first error. If there is an error, also appends an
 // element with the error message. The last element is always a comment that contains the typed query.
-QUERYERROR TranslateQuery(std::string& out, std::string_view typedQuery, const Vocabulary& vocabulary);
+QUERYERROR TranslateQuery(std::string& out, std::string_view typedQuery, const LocalizedKeywords& vocabulary);
 
 }  // namespace query

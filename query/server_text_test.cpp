@@ -10,7 +10,7 @@
 namespace query {
 namespace {
 
-std::string Written(std::string_view typed, const Vocabulary& vocabulary = GetEnglishVocabulary()) {
+std::string Written(std::string_view typed, const LocalizedKeywords& vocabulary = GetEnglishVocabulary()) {
   std::string text;
   WriteServerText(text, ParseQuery(typed, vocabulary).nodes);
   if (!text.empty()) text.pop_back();
@@ -133,7 +133,7 @@ TEST(ServerText, TranslatesPartBeforeError) {
 }
 
 TEST(ServerText, GermanKeywordsTakePrecedenceOverEnglishOnes) {
-  const Vocabulary german = Vocabulary::Load(0x407).value();
+  const LocalizedKeywords german = LocalizedKeywords::Load(0x407).value();
   EXPECT_EQ(Written("[\xFC"
                     "berschriften K,a] ODER [Group Help Contents] or",
                     german),
@@ -189,7 +189,7 @@ TEST(ServerText, TranslatesPlainWords) {
        "[merge:[orderedprox,0:[stem:x-y*z]][orderedprox,0:[stem:x-y][stem:z]]][stem:*f]]"},
       {"wom?n legal?! \xE4-b *", "[sum:[stem:wom?n][stem:legal!][orderedprox,0:[stem:\xE4-b]][stem:*]]"},
   };
-  const Vocabulary english = Vocabulary::Load(0x409).value();
+  const LocalizedKeywords english = LocalizedKeywords::Load(0x409).value();
   for (const auto& [typed, inner] : kCases) {
     std::string text, expected = std::string("[rank,50:") + inner + "]";
     TranslateNaturalQuery(text, typed, 50, english);

@@ -101,7 +101,7 @@ std::string WithoutControls(std::string_view typed) {
 
 }  // namespace
 
-std::string EncodeQuery(std::string_view typedQuery, const Vocabulary& vocabulary) {
+std::string EncodeQuery(std::string_view typedQuery, const LocalizedKeywords& vocabulary) {
   std::string out;
   const std::string scanned = WithoutControls(typedQuery);
   QueryScanner scanner(scanned, kCurrentSyntax | kHeadingPaths, vocabulary);
@@ -125,7 +125,7 @@ std::string EncodeQuery(std::string_view typedQuery, const Vocabulary& vocabular
   return out;
 }
 
-std::string DecodeQuery(std::string_view storedQuery, const Vocabulary& vocabulary) {
+std::string DecodeQuery(std::string_view storedQuery, const LocalizedKeywords& vocabulary) {
   return Decode(storedQuery, [&](char marker, std::string_view& rest) -> std::string_view {
     if (marker != kKeyword) {
       TakeId(rest);

@@ -9,10 +9,10 @@
 namespace query {
 
 // Converts a typed query to its stored form. The query may contain errors.
-std::string EncodeQuery(std::string_view typedQuery, const Vocabulary& vocabulary);
+std::string EncodeQuery(std::string_view typedQuery, const LocalizedKeywords& vocabulary);
 
 // Converts a stored query back to text, with keywords in the language of the vocabulary. Accepts any bytes.
-std::string DecodeQuery(std::string_view storedQuery, const Vocabulary& vocabulary);
+std::string DecodeQuery(std::string_view storedQuery, const LocalizedKeywords& vocabulary);
 // Converts a stored version 3.1 query back to text.
 std::string DecodeOlderQuery(std::string_view storedQuery);
 

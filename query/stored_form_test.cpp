@@ -10,7 +10,7 @@ namespace {
 using namespace std::string_literals;
 
 TEST(StoredForm, ContainsCodesForKeywordsAndMarksNames) {
-  const Vocabulary german = Vocabulary::Load(0x407).value();
+  const LocalizedKeywords german = LocalizedKeywords::Load(0x407).value();
   const struct {
     std::string typed, stored, inGerman;
   } kCases[] = {

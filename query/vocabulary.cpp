@@ -35,45 +35,45 @@ constexpr struct {
 
 }  // namespace
 
-Vocabulary::Vocabulary() {
+LocalizedKeywords::LocalizedKeywords() {
   for (const auto& keyword : kKeywords) keywords_[static_cast<size_t>(keyword.token)] = keyword.english;
 }
 
-Vocabulary::Vocabulary(const uikit::ResourceModule& module) : Vocabulary() {
+LocalizedKeywords::LocalizedKeywords(const uikit::ResourceModule& module) : LocalizedKeywords() {
   module_ = &module;
   uint32_t number = msg::kAndKeyword;
   for (const auto& keyword : kKeywords)
     if (const char* text = module.FindString(number++)) keywords_[static_cast<size_t>(keyword.token)] = text;
 }
 
-std::optional<Vocabulary> Vocabulary::Load(uint32_t locale, std::string* error) {
+std::optional<LocalizedKeywords> LocalizedKeywords::Load(uint32_t locale, std::string* error) {
   const uikit::ResourceModule* module =
       uikit::Locale_LoadResourceDLL(nullptr, uikit::kDefaultLocaleKey, "Zrc%s%s", &locale, error);
-  return module ? std::optional(Vocabulary(*module)) : std::nullopt;
+  return module ? std::optional(LocalizedKeywords(*module)) : std::nullopt;
 }
 
-std::string_view Vocabulary::GetKeyword(QUERYTOKEN token) const {
+std::string_view LocalizedKeywords::GetKeyword(QUERYTOKEN token) const {
   return token <= kHeadings ? keywords_[static_cast<size_t>(token)] : std::string_view();
 }
 
-QUERYTOKEN Vocabulary::FindOperator(std::string_view word) const {
+QUERYTOKEN LocalizedKeywords::FindOperator(std::string_view word) const {
   for (const QUERYTOKEN token : {kAnd, kOr, kXor, kNot})
     if (GetKeyword(token).size() == word.size() && StartsWithIgnoringCase(GetKeyword(token), word))
       return token;
   return kWord;
 }
 
-std::string_view Vocabulary::Message(QUERYERROR error) const {
+std::string_view LocalizedKeywords::Message(QUERYERROR error) const {
   return Text(msg::kEmptyQuery + static_cast<uint32_t>(error - kEmptyQuery));
 }
 
-std::string_view Vocabulary::Text(uint32_t textId) const {
+std::string_view LocalizedKeywords::Text(uint32_t textId) const {
   const char* text = module_ ? module_->FindString(textId) : nullptr;
   return text ? text : "";
 }
 
-const Vocabulary& GetEnglishVocabulary() {
-  static const Vocabulary english;
+const LocalizedKeywords& GetEnglishVocabulary() {
+  static const LocalizedKeywords english;
   return english;
 }
 

@@ -14,15 +14,15 @@ class ResourceModule;
 namespace query {
 
 // Cheap to copy. The strings remain valid until the process exits.
-class Vocabulary {
+class LocalizedKeywords {
  public:
   // Creates a vocabulary that contains the English keywords, but no error messages or other strings.
-  Vocabulary();
-  explicit Vocabulary(const uikit::ResourceModule& module);
+  LocalizedKeywords();
+  explicit LocalizedKeywords(const uikit::ResourceModule& module);
   // Returns the vocabulary for a locale, or for the user's locale if it is 0. If there is no resource module
   // for this locale, uses the closest one. If there is none at all, returns nullopt and stores a message in
   // `error`, which may be null.
-  static std::optional<Vocabulary> Load(uint32_t locale, std::string* error = nullptr);
+  static std::optional<LocalizedKeywords> Load(uint32_t locale, std::string* error = nullptr);
 
   // Returns an empty string if there is no keyword that users can type for this token.
   std::string_view GetKeyword(QUERYTOKEN token) const;
@@ -40,7 +40,7 @@ class Vocabulary {
       keywords_{};  // indexed by token
 };
 
-const Vocabulary& GetEnglishVocabulary();
+const LocalizedKeywords& GetEnglishVocabulary();
 
 bool StartsWithIgnoringCase(std::string_view text, std::string_view prefix);
 

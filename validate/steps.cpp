@@ -33,7 +33,7 @@ std::string GetFrameworkPath(const tagTOOLSESSION* tool) {
 int32_t RunValidation(const flt::StepCall& call) {
   tagFLTFILENODE source = call.Input(), target = call.Output();
   if (flt::ToStringView(target.file).empty()) return TFERR_PARAMETER;
-  const ValidationDirectory directory(call.tool, target.file);
+  const ValidationResultsFolder directory(call.tool, target.file);
   const std::string toFixExtension = flt::FltOptGetStr(call.options, kToFixExtensionOption);
   directory.Clear(toFixExtension);
   if (!call.input) return TFERR_PARAMETER;

@@ -39,11 +39,11 @@ PathEdit::PathEdit(int id) {
 
 void PathEdit::SetPath(const std::string& path) {
   bytes_ = path;
-  if (const QString shown = desk::MixedToQt(path); shown != text()) setText(shown);
+  if (const QString shown = desk::DisplayedTextToQt(path); shown != text()) setText(shown);
 }
 
 std::string PathEdit::GetPath() const {
-  if (text() == desk::MixedToQt(bytes_)) return bytes_;
+  if (text() == desk::DisplayedTextToQt(bytes_)) return bytes_;
   return text().remove('\n').remove('\r').toStdString();  // a pasted file name can contain line breaks
 }
 
@@ -69,12 +69,12 @@ void PathLabel::resizeEvent(QResizeEvent* event) {
 }
 
 void PathLabel::ShortenToFit() {
-  const QString whole = desk::MixedToQt(path_);
+  const QString whole = desk::DisplayedTextToQt(path_);
   QString shown = whole;
   const auto fits = [&] { return fontMetrics().horizontalAdvance(shown) <= width(); };
   if (!fits() && path_.find('/') != std::string::npos) {
     for (int most = width() / GetWidth(this, 1); most > 0 && !fits(); --most)
-      shown = desk::MixedToQt(uikit::AbbreviateName(path_, most, true));
+      shown = desk::DisplayedTextToQt(uikit::AbbreviateName(path_, most, true));
   }
   shown = fontMetrics().elidedText(shown, Qt::ElideMiddle, width());
   setText(shown);

@@ -13,7 +13,7 @@ namespace {
 
 class AboutBox : public Dialog {
  public:
-  AboutBox(QWidget* parent, const Program& program, int number, uint32_t caption, uint32_t help)
+  AboutBox(QWidget* parent, const ProgramDescription& program, int number, uint32_t caption, uint32_t help)
       : Dialog(parent, number, Text(caption), help) {
     std::vector<Cell> buttons = {MakeOkButton()};
     if (help != 0) buttons.push_back(MakeHelpButton());
@@ -77,7 +77,7 @@ void Dialog::keyPressEvent(QKeyEvent* event) {
   QDialog::keyPressEvent(event);
 }
 
-QLayout* MakeProgramBanner(const Program& program) {
+QLayout* MakeProgramBanner(const ProgramDescription& program) {
   constexpr int kIconSize = 96, kGap = 18;
   constexpr int kPicture = 1000, kVersion = 1206, kNotice = 1208;
   constexpr double kTitleScale = 1.8;
@@ -94,7 +94,8 @@ QLayout* MakeProgramBanner(const Program& program) {
   return plate;
 }
 
-void ShowAboutBox(QWidget* parent, const Program& program, int id, uint32_t captionId, uint32_t helpTopic) {
+void ShowAboutBox(QWidget* parent, const ProgramDescription& program, int id, uint32_t captionId,
+                  uint32_t helpTopic) {
   AboutBox(parent, program, id, captionId, helpTopic).Run();
 }
 

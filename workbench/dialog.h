@@ -48,9 +48,9 @@ class Dialog : public QDialog {
 };
 
 // Displays the program's icon, title, version and copyright notice.
-void ShowAboutBox(QWidget* parent, const Program& program, int id, uint32_t captionId,
+void ShowAboutBox(QWidget* parent, const ProgramDescription& program, int id, uint32_t captionId,
                   uint32_t helpTopic = 0);
 // Returns the content of the About box without its buttons, for a splash screen.
-QLayout* MakeProgramBanner(const Program& program);
+QLayout* MakeProgramBanner(const ProgramDescription& program);
 
 }  // namespace workbench

@@ -58,7 +58,8 @@ intptr_t Procedure(ZWND window, uint32_t message, uintptr_t wparam, intptr_t) {
 
 QString Numbered(size_t index, std::string_view name) {
   constexpr size_t kDigits = 9;
-  return QString(index < kDigits ? "&%1 " : "%1 ").arg(index + 1) + desk::MixedToQt(name).replace("&", "&&");
+  return QString(index < kDigits ? "&%1 " : "%1 ").arg(index + 1) +
+         desk::DisplayedTextToQt(name).replace("&", "&&");
 }
 
 int Ask(QWidget* owner, const std::string& text, uint32_t buttons) {
@@ -69,7 +70,7 @@ int Ask(QWidget* owner, const std::string& text, uint32_t buttons) {
 
 class MainWindow::Child : public QMdiSubWindow {
  public:
-  Child(MainWindow* frame, std::unique_ptr<Document> document)
+  Child(MainWindow* frame, std::unique_ptr<DocumentBase> document)
       : frame_(frame), document_(std::move(document)) {
     setAttribute(Qt::WA_DeleteOnClose);
     setWindowIcon(frame->windowIcon());
@@ -78,7 +79,7 @@ class MainWindow::Child : public QMdiSubWindow {
   }
   ~Child() override { delete widget(); }
 
-  Document& GetDocument() const { return *document_; }
+  DocumentBase& GetDocument() const { return *document_; }
 
  protected:
   void closeEvent(QCloseEvent* event) override {
@@ -90,10 +91,10 @@ class MainWindow::Child : public QMdiSubWindow {
 
  private:
   MainWindow* frame_;
-  std::unique_ptr<Document> document_;
+  std::unique_ptr<DocumentBase> document_;
 };
 
-MainWindow::MainWindow(const Program& program)
+MainWindow::MainWindow(const ProgramDescription& program)
     : program_(program),
       settings_(uikit::KeyRoot::kUser, program.key),
       recent_(settings_, program.maxRecentFiles),
@@ -213,13 +214,14 @@ QToolBar* MainWindow::AddToolBar(uint32_t titleId, const std::vector<MenuItem>& 
 
 void MainWindow::Refresh() {
   const Child* active = GetActiveChild();
-  if (Document* document = GetActiveDocument(); std::exchange(activeDocument_, document) != document)
+  if (DocumentBase* document = GetActiveDocument(); std::exchange(activeDocument_, document) != document)
     OnActiveDocumentChanged(document);
   if (const QList<QAction*>& menus = active ? menusWith_ : menusWithout_; menuBar()->actions() != menus) {
     menuBar()->clear();
     menuBar()->addActions(menus);
   }
-  for (Child* child : children_) child->setWindowTitle(desk::MixedToQt(child->GetDocument().GetTitle()));
+  for (Child* child : children_)
+    child->setWindowTitle(desk::DisplayedTextToQt(child->GetDocument().GetTitle()));
   QString caption = Text(program_.titleId);
   if (active && !active->isMaximized()) caption += " - " + active->windowTitle();
   if (std::exchange(caption_, caption) != caption) setWindowTitle(caption);
@@ -243,7 +245,7 @@ MainWindow::Child* MainWindow::FindChild(const std::string& path) const {
   return nullptr;
 }
 
-Document* MainWindow::GetActiveDocument() const {
+DocumentBase* MainWindow::GetActiveDocument() const {
   return children_.empty() ? nullptr : &GetActiveChild()->GetDocument();
 }
 
@@ -257,7 +259,7 @@ std::vector<QWidget*> MainWindow::GetViews() const {
   return views;
 }
 
-Document* MainWindow::ShowDocument(std::unique_ptr<Document> document) {
+DocumentBase* MainWindow::ShowDocument(std::unique_ptr<DocumentBase> document) {
   const Child* before = GetActiveChild();
   auto* child = new Child(this, std::move(document));
   child->setWidget(MakeView(child->GetDocument()));
@@ -294,7 +296,7 @@ void MainWindow::ArrangeIcons() {
 
 // --- Documents ---
 
-Document* MainWindow::AddNewDocument(std::unique_ptr<Document> document) {
+DocumentBase* MainWindow::AddNewDocument(std::unique_ptr<DocumentBase> document) {
   document->SetTitle(FastString(program_.documentNameId) + std::to_string(++newDocuments_));
   return document->OnNewDocument() ? ShowDocument(std::move(document)) : nullptr;
 }
@@ -308,7 +310,7 @@ void MainWindow::OpenChosenFile() {
   if (desk::Dlg_ChooseFileToOpen(desk::Wnd_FromWidget(this), &request)) OpenDocumentFile(request.path);
 }
 
-Document* MainWindow::OpenDocumentFile(const std::string& name) {
+DocumentBase* MainWindow::OpenDocumentFile(const std::string& name) {
   std::string path;
   if (!platform::GetFullPath(name, &path) || !IsReadableFile(path)) {
     ShowOpenError(common::FormatPrintf(FastString(msg::kCannotOpenFile), {platform::GetFileName(name)}));
@@ -319,7 +321,7 @@ Document* MainWindow::OpenDocumentFile(const std::string& name) {
     return &open->GetDocument();
   }
   const desk::WaitCursor waiting;
-  std::unique_ptr<Document> document = MakeDocument();
+  std::unique_ptr<DocumentBase> document = MakeDocument();
   // Read the bytes before the document reads the file. If another program saves the file between these two
   // steps, the change is then detected when the document is saved.
   std::optional<std::string> stored = ReadWholeFile(path);
@@ -360,19 +362,20 @@ bool MainWindow::OpenCommandLineFiles(const std::vector<std::string>& paths) {
   return paths.empty() || !children_.empty();
 }
 
-bool MainWindow::Save(Document& document) {
+bool MainWindow::Save(DocumentBase& document) {
   return document.NeedsName() ? SaveAs(document) : SaveDocumentTo(document, document.GetPathName());
 }
 
-bool MainWindow::SaveAs(Document& document) {
+bool MainWindow::SaveAs(DocumentBase& document) {
   desk::FileDialog request{.title = FastString(msg::kSaveDocumentAs),
                            .filters = uikit::ParseFileFilters(FastString(program_.fileTypeId)),
                            .folder = GetStartFolder(),
                            .path = document.GetPathName(),
                            .defaultExtension = program_.extension + 1};
   if (request.path.empty())
-    request.path = desk::MixedToQt(document.GetTitle()).replace('/', '_').replace('\\', '_').toStdString() +
-                   program_.extension;
+    request.path =
+        desk::DisplayedTextToQt(document.GetTitle()).replace('/', '_').replace('\\', '_').toStdString() +
+        program_.extension;
   if (!desk::Dlg_ChooseFileToSave(desk::Wnd_FromWidget(this), &request)) return false;
 
   std::string path = request.path;
@@ -392,7 +395,7 @@ bool MainWindow::SaveAs(Document& document) {
   return SaveDocumentTo(document, path);
 }
 
-bool MainWindow::ConfirmOverwrite(Document& document, const std::string& path) {
+bool MainWindow::ConfirmOverwrite(DocumentBase& document, const std::string& path) {
   if (path != document.GetPathName()) return true;  // the file dialog has already asked
   // Check again after each answer, because the file may have been saved again while the question was
   // displayed.
@@ -406,7 +409,7 @@ bool MainWindow::ConfirmOverwrite(Document& document, const std::string& path) {
   return true;
 }
 
-bool MainWindow::SaveDocumentTo(Document& document, const std::string& path) {
+bool MainWindow::SaveDocumentTo(DocumentBase& document, const std::string& path) {
   if (!ConfirmOverwrite(document, path) || !document.OnSaveDocument(path)) return false;
   document.SetPathName(path);
   document.SetStoredBytes(ReadWholeFile(path));
@@ -417,7 +420,7 @@ bool MainWindow::SaveDocumentTo(Document& document, const std::string& path) {
 
 bool MainWindow::AskToSaveChanges(Child& child) {
   commands_.CallPreCommandCallback();
-  Document& document = child.GetDocument();
+  DocumentBase& document = child.GetDocument();
   if (!document.IsModified()) return true;
   ActivateChild(&child);
   const common::Insert title[] = {document.GetTitle()};

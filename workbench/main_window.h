@@ -22,7 +22,7 @@ namespace workbench {
 
 class MainWindow : public QMainWindow {
  public:
-  explicit MainWindow(const Program& program);
+  explicit MainWindow(const ProgramDescription& program);
   ~MainWindow() override;
 
   Commands& GetCommands() { return commands_; }
@@ -31,11 +31,11 @@ class MainWindow : public QMainWindow {
 
   // These functions return null if no document has been opened. In this case, they have already told the user
   // why.
-  Document* NewDocument() { return AddNewDocument(MakeDocument()); }
+  DocumentBase* NewDocument() { return AddNewDocument(MakeDocument()); }
   // Opens a new document that has been prepared by a wizard.
-  Document* AddNewDocument(std::unique_ptr<Document> document);
+  DocumentBase* AddNewDocument(std::unique_ptr<DocumentBase> document);
   // If the file is already open, its window is activated.
-  Document* OpenDocumentFile(const std::string& path);
+  DocumentBase* OpenDocumentFile(const std::string& path);
   // Tells the user why a file can't be opened. If several files have been dropped, a single message box
   // contains the errors of all of them.
   void ShowOpenError(const std::string& text, const std::string& caption = {});
@@ -46,8 +46,8 @@ class MainWindow : public QMainWindow {
 
   // These functions return false if the user cancels or the file can't be written. The document then stays
   // open and modified.
-  bool Save(Document& document);
-  bool SaveAs(Document& document);
+  bool Save(DocumentBase& document);
+  bool SaveAs(DocumentBase& document);
   // Before closing anything, asks whether to save the modified documents. Returns false, and closes nothing,
   // if the user cancels or a document can't be saved.
   bool CloseAllDocuments();
@@ -55,7 +55,7 @@ class MainWindow : public QMainWindow {
   // the desktop session from ending.
   bool CanEndSession();
 
-  Document* GetActiveDocument() const;
+  DocumentBase* GetActiveDocument() const;
   QWidget* GetActiveView() const;
   std::vector<QWidget*> GetViews() const;
 
@@ -63,15 +63,15 @@ class MainWindow : public QMainWindow {
   void Refresh();
 
  protected:
-  virtual std::unique_ptr<Document> MakeDocument() = 0;
+  virtual std::unique_ptr<DocumentBase> MakeDocument() = 0;
   // Creates the widget that the child window of this document contains. It is deleted before the document.
-  virtual QWidget* MakeView(Document& document) = 0;
+  virtual QWidget* MakeView(DocumentBase& document) = 0;
   // Called before a child window is displayed for the first time, so that it can be moved and resized. `area`
   // is the size of the area for child windows. `before` is the child window that has been active until now,
   // or null.
   virtual void PlaceChildWindow(QMdiSubWindow* /*child*/, QSize /*area*/, const QMdiSubWindow* /*before*/) {}
   // Called when a different document becomes active, and with null after the last one has been closed.
-  virtual void OnActiveDocumentChanged(Document* /*document*/) {}
+  virtual void OnActiveDocumentChanged(DocumentBase* /*document*/) {}
   // Called at the end of each `Refresh`.
   virtual void OnRefresh() {}
   // Called before the program ends. If the desktop session is ending, another program may still prevent that.
@@ -98,7 +98,7 @@ class MainWindow : public QMainWindow {
   void AddStandardCommands();
   void UpdateListedMenuItems(QMenu* menu);
   void OpenChosenFile();
-  Document* ShowDocument(std::unique_ptr<Document> document);
+  DocumentBase* ShowDocument(std::unique_ptr<DocumentBase> document);
   void ActivateChild(Child* child);
   Child* GetActiveChild() const;
   Child* FindChild(const std::string& path) const;
@@ -107,19 +107,19 @@ class MainWindow : public QMainWindow {
   bool AskToSaveAllChanges();
   // If another program has changed the document's file since it was last read or saved here, asks whether to
   // replace it.
-  bool ConfirmOverwrite(Document& document, const std::string& path);
-  bool SaveDocumentTo(Document& document, const std::string& path);
+  bool ConfirmOverwrite(DocumentBase& document, const std::string& path);
+  bool SaveDocumentTo(DocumentBase& document, const std::string& path);
   void RemoveChild(Child* child);
   void ArrangeIcons();
 
-  const Program& program_;
+  const ProgramDescription& program_;
   uikit::Key settings_;
   RecentFiles recent_;
   Commands commands_{this};
   QMdiArea* area_;
   std::vector<Child*> children_;  // in the order in which they were opened
   QList<QAction*> menusWithout_, menusWith_;
-  Document* activeDocument_ = nullptr;  // the document that was last passed to `OnActiveDocumentChanged`
+  DocumentBase* activeDocument_ = nullptr;  // the document that was last passed to `OnActiveDocumentChanged`
   QString caption_;  // the caption that was last set; Qt adds the title of a maximized child window to it
   int newDocuments_ = 0;
   // While a dropped file is being opened, points to the list that collects its errors; otherwise null.

@@ -28,7 +28,7 @@ void PaintWhileWaiting(int32_t milliseconds) {
   desk::Loop_ProcessWindowEvents(nullptr, milliseconds);
 }
 
-bool AnswerInTerminal(const Program& program, const Arguments& arguments) {
+bool AnswerInTerminal(const ProgramDescription& program, const Arguments& arguments) {
   const char* title = FastString(program.titleId);
   std::string answer;
   if (std::ranges::count(arguments, "--help"))
@@ -42,7 +42,7 @@ bool AnswerInTerminal(const Program& program, const Arguments& arguments) {
 
 }  // namespace
 
-int RunProgram(const Program& program, const Arguments& arguments,
+int RunProgram(const ProgramDescription& program, const Arguments& arguments,
                const std::function<int(const Arguments&)>& run) {
   std::string error;
   uikit::g_hinstResource = uikit::Locale_LoadResourceDLL(nullptr, uikit::kDefaultLocaleKey, program.resources,
@@ -67,8 +67,9 @@ uint32_t GetProgramLocale() {
   return programLocale;
 }
 
-int ReportStartFailure(const Program& program, const std::string& message, const std::string& caption) {
-  std::fprintf(stderr, "%s: %s\n", program.name, qUtf8Printable(desk::MixedToQt(message)));
+int ReportStartFailure(const ProgramDescription& program, const std::string& message,
+                       const std::string& caption) {
+  std::fprintf(stderr, "%s: %s\n", program.name, qUtf8Printable(desk::DisplayedTextToQt(message)));
   desk::Dlg_MessageBox(nullptr, message, caption, desk::kIconWarning);
   return 1;
 }
@@ -78,7 +79,7 @@ QString Text(uint32_t textId) {
 }
 
 QString Text(uint32_t textId, std::initializer_list<common::Insert> inserts) {
-  return desk::MixedToQt(common::FormatPrintf(FastString(textId), inserts));
+  return desk::DisplayedTextToQt(common::FormatPrintf(FastString(textId), inserts));
 }
 
 void ShowHelp(uint32_t topic) {

@@ -19,7 +19,7 @@
 
 namespace workbench {
 
-struct Program {
+struct ProgramDescription {
   const char* name;       // name of the executable file and of the desktop entry
   const char* resources;  // name pattern of its resource modules, such as "Atl%s%s"; see
                           // `workbench_resources`
@@ -37,13 +37,14 @@ using Arguments = std::vector<std::string>;  // without the name of the program
 // Loads the resources, starts Qt, and calls `run`. Returns the result of `run` as the exit status. If there
 // are no resources or no display, prints a message and returns 1. For the arguments "--help" and "--version",
 // only prints the answer in the terminal.
-int RunProgram(const Program& program, const Arguments& arguments,
+int RunProgram(const ProgramDescription& program, const Arguments& arguments,
                const std::function<int(const Arguments&)>& run);
 // Returns the locale of the loaded resources.
 uint32_t GetProgramLocale();
 // Reports an error that prevents the program from starting, both on the error stream and in a message box.
 // Returns 1.
-int ReportStartFailure(const Program& program, const std::string& message, const std::string& caption = {});
+int ReportStartFailure(const ProgramDescription& program, const std::string& message,
+                       const std::string& caption = {});
 
 // Returns a text from the program's resources. With `inserts`, the text is a format for
 // `common::FormatPrintf`.

@@ -22,9 +22,9 @@ using namespace desk;
 using namespace desk::test;
 using testing::ElementsAre;
 
-constexpr Program kNotes{"notes", "Notes%s%s", "Software\\Notes", ".note", 1, 2, 3, 0, 2};
+constexpr ProgramDescription kNotes{"notes", "Notes%s%s", "Software\\Notes", ".note", 1, 2, 3, 0, 2};
 
-struct Note : Document {
+struct Note : DocumentBase {
   bool OnOpenDocument(const std::string& path) override { return (text = *ReadWholeFile(path)) != "bad"; }
   bool OnSaveDocument(const std::string& path) override { return !fails && SaveWholeFile(path, text) == 0; }
 
@@ -41,8 +41,8 @@ struct NotesWindow : MainWindow {
     activateWindow();
     ProcessPendingEvents();
   }
-  std::unique_ptr<Document> MakeDocument() override { return std::make_unique<Note>(); }
-  QWidget* MakeView(Document&) override { return new QLineEdit; }
+  std::unique_ptr<DocumentBase> MakeDocument() override { return std::make_unique<Note>(); }
+  QWidget* MakeView(DocumentBase&) override { return new QLineEdit; }
 
   int wizards = 0;
 };
@@ -70,7 +70,7 @@ TEST_F(Workbench, SavesDocumentWithExtensionAndOpensItOnlyOnce) {
   PressAndReleaseKey('W', kCtrlModifier);
   EXPECT_EQ(frame.wizards, 1);
 
-  Document* note = frame.GetActiveDocument();
+  DocumentBase* note = frame.GetActiveDocument();
   EXPECT_FALSE(frame.GetCommands().IsEnabled(kFileSave));
   note->SetModifiedFlag();
   ExpectFileDialog(folder_ + "/law.2025");

@@ -78,7 +78,7 @@ std::vector<std::pair<const char*, std::string>> MakeDocuments(const std::string
   using namespace word::test;
   for (const auto& [version, filter] :
        {std::pair(kWord2, "Word27"), {kWord6, "Word27"}, {kWord97, "Word97"}}) {
-    Builder document{.version = version};
+    DocumentBuilder document{.version = version};
     for (const char16_t* field : kWordFields)
       document.text.push_back({u"\x13 " + std::u16string(field) + u" \"" +
                                std::u16string(name.begin(), name.end()) + u"\" \x14y\x15\r"});
@@ -127,7 +127,7 @@ class Sent : public ProductionTest, protected RunWatcher {
     const auto run = [&](const auto& what) {
       put();
       if (GetForeignCommands(document.GetProject()).empty() && GetForeignPaths(document.GetProject()).empty())
-        production::Run(document.GetProject(), what).Execute(*this);
+        production::BuildRun(document.GetProject(), what).Execute(*this);
     };
     for (const CBuild& build : builds_.GetAll()) run(build);
     run(Step("ValToVDB", kValidate));

@@ -82,7 +82,7 @@ class TakenNames : public ProductionTest, protected RunWatcher {
     // If the project contained paths from other people, the program would first ask the user about them, and
     // the user would answer No.
     if (!GetForeignPaths(document_->GetProject()).empty()) return;
-    production::Run(document_->GetProject(), what).Execute(*this);
+    production::BuildRun(document_->GetProject(), what).Execute(*this);
   }
   Kind Tool(const char* name, const char* key, STEPTYPE type, const char* output, const char* filter = "",
             const char* options = "") {

@@ -79,9 +79,9 @@ TEST_F(Infobase, HoldsWhatWasSaved) {
   RequireSuccess(Tav_GetCount(infobase.page, &count));
   document::Fragment records;
   for (uint32_t index = 0; index < count.view; ++index) {
-    document::FragmentBuilder builder;
+    document::TokenToRecordConverter builder;
     RequireSuccess(
-        Tav_ReadPageRecordsA(infobase.page, index, 1, document::FragmentBuilder::OnToken, &builder));
+        Tav_ReadPageRecordsA(infobase.page, index, 1, document::TokenToRecordConverter::OnToken, &builder));
     records.push_back(builder.FinishFragment().value().front());
     EXPECT_FALSE(records.back().isError) << "record " << index;
   }

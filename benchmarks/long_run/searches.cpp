@@ -36,8 +36,9 @@ class Searches : public ViewTest {
     RequireSuccess(Tav_CreateBinderA(TavView_GetTav(View()), "", 1, &all, &page, &binder));
     std::vector<std::string> texts;
     for (uint32_t index = 0; index < GetCount(page).view; ++index) {
-      document::FragmentBuilder builder;
-      RequireSuccess(Tav_ReadPageRecordsA(page, index, 1, document::FragmentBuilder::OnToken, &builder));
+      document::TokenToRecordConverter builder;
+      RequireSuccess(
+          Tav_ReadPageRecordsA(page, index, 1, document::TokenToRecordConverter::OnToken, &builder));
       texts.push_back(DescribeText(builder.FinishFragment()->front()));
     }
     Tav_DestroyBinder(binder);

@@ -62,8 +62,8 @@ class User : public ViewTest {
   // ---- Reading the text in the window
 
   static document::Fragment SelectedText(ZWND window = Text()) {
-    document::FragmentBuilder builder(document::TokenOrder::kRange);
-    RequireSuccess(Document_GetSelectionTxr(window, document::FragmentBuilder::OnToken, &builder));
+    document::TokenToRecordConverter builder(document::TokenOrder::kRange);
+    RequireSuccess(Document_GetSelectionTxr(window, document::TokenToRecordConverter::OnToken, &builder));
     return builder.FinishFragment().value();
   }
   static std::vector<TextMark> FindTextMarks(const document::Fragment& text) {

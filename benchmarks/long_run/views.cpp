@@ -156,8 +156,9 @@ class Views : public desk::test::DeskTest {
     RequireSuccess(Tav_GetCount(all, &count));
     List list;
     for (uint32_t index = 0; index < count.view; ++index) {
-      document::FragmentBuilder builder;
-      RequireSuccess(Tav_ReadPageRecordsA(all, index, 1, document::FragmentBuilder::OnToken, &builder));
+      document::TokenToRecordConverter builder;
+      RequireSuccess(
+          Tav_ReadPageRecordsA(all, index, 1, document::TokenToRecordConverter::OnToken, &builder));
       const document::Record record = builder.FinishFragment()->front();
       list.push_back({record.id, record.level, DescribeText(record)});
     }

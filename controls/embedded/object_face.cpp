@@ -49,7 +49,7 @@ std::string_view GetFirstLine(const desk::Font& font, std::string_view text, dou
 }  // namespace
 
 ObjectPicture::ObjectPicture(const StoredObject& stored) : size_{kInch, kInch} {
-  if (stored.picture && stored.picture->kind == ole::Presentation::Kind::kMetafile) {
+  if (stored.picture && stored.picture->kind == ole::ObjectPicture::Kind::kMetafile) {
     metafile_ = stored.picture;
   } else if (const auto raster =
                  stored.picture ? platform::DecodeBitmap(stored.picture->bytes) : std::nullopt) {

@@ -30,7 +30,7 @@ class ObjectPicture {
   desk::Picture ToPixels() const;
 
   ZSIZE size_;
-  std::optional<ole::Presentation> metafile_;
+  std::optional<ole::ObjectPicture> metafile_;
   desk::Picture bitmap_;
   desk::Picture icon_;
   // If a picture takes a long time to draw, the result is kept and used again as long as the size stays the

@@ -32,7 +32,7 @@ struct COleSite {
   std::shared_ptr<const ObjectPicture> picture;
   ZSIZE size;
   bool isStatic;
-  std::optional<ole::Package> package;  // only set if the object contains a file that the user can open
+  std::optional<ole::PackagedFile> package;  // only set if the object contains a file that the user can open
 };
 
 COleSite& GetSite(tagOBJECT* object) {
@@ -69,7 +69,7 @@ int32_t RunAndStoreError(uint32_t failure, Work&& work) noexcept {
 
 // Writes the file to a temporary folder and returns its path. The file is read-only, because changes to this
 // copy would be lost. Programs therefore have to ask the user where to save their changes.
-std::string Unpack(tagTAV* infobase, const ole::Package& package) {
+std::string Unpack(tagTAV* infobase, const ole::PackagedFile& package) {
   const std::string name = MakeSafeFileName(package.name);
   platform::TempFolder& folder = State().folders[infobase].emplace_back();
   const bool hasFolder = folder.Create() == 0;
@@ -127,7 +127,7 @@ int32_t Ole_Create(ZWND, tagCLIENT*, tagTAV* infobase, const tagOLEREQUEST* requ
   return RunAndStoreError(msg::kObjectNotInserted, [&] {
     const uint32_t source = request->flags & (OLEREQUEST_NEW | OLEREQUEST_LINK | OLEREQUEST_FROM_FILE);
     if (source != OLEREQUEST_FROM_FILE || !request->path) Fail(ZRCTRL_FAILED, msg::kOnlyFilesCanBeInserted);
-    ole::Package package = ReadPackageFromFile(request->path);
+    ole::PackagedFile package = ReadPackageFromFile(request->path);
     auto site = std::make_unique<COleSite>(
         infobase, StoredObject{.className = ole::kPackageClass, .package = std::move(package)});
     *id = StorePackage(infobase, *site->package);

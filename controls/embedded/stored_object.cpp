@@ -132,16 +132,16 @@ StoredObject ReadStoredObject(tagTAV* infobase, const tagTAVID& id) {
   return stored;
 }
 
-ole::Package ReadPackageFromFile(const std::string& path) {
+ole::PackagedFile ReadPackageFromFile(const std::string& path) {
   const ole::SourcePtr source = ole::OpenFileSource(path);
-  ole::Package package{platform::GetFileName(path)};
+  ole::PackagedFile package{platform::GetFileName(path)};
   if (source && source->Size() < kMaxPackage) package.file = source->ReadAll();
   if (!package.file) Fail(ZRCTRL_FAILED, msg::kFileUnreadableOrTooLarge, {path});
   if (!platform::IsUtf8(package.name)) package.name = platform::ToUtf8(package.name);
   return package;
 }
 
-tagTAVID StorePackage(tagTAV* infobase, const ole::Package& package) {
+tagTAVID StorePackage(tagTAV* infobase, const ole::PackagedFile& package) {
   const std::optional<std::string> bytes =
       ole::WriteCompoundFile(ole::MakePackage(package.name, *package.file));
   if (!bytes) Fail(ZRCTRL_FAILED, msg::kFileUnreadableOrTooLarge, {package.name});

@@ -10,15 +10,15 @@ namespace controls {
 struct StoredObject {
   std::string className;
   bool isStatic = false;  // the object consists only of a picture
-  std::optional<ole::Presentation> picture;
-  std::optional<ole::Package> package;
+  std::optional<ole::ObjectPicture> picture;
+  std::optional<ole::PackagedFile> package;
 };
 
 // Reads the whole object and closes it again.
 StoredObject ReadStoredObject(tagTAV* infobase, const tagTAVID& id);
 
-ole::Package ReadPackageFromFile(const std::string& path);
+ole::PackagedFile ReadPackageFromFile(const std::string& path);
 // Stores this package as a new object in the infobase. If that fails, nothing is created.
-tagTAVID StorePackage(tagTAV* infobase, const ole::Package& package);
+tagTAVID StorePackage(tagTAV* infobase, const ole::PackagedFile& package);
 
 }  // namespace controls

@@ -64,7 +64,7 @@ bool IsExecutableType(const QMimeType& type) {
 
 }  // namespace
 
-FileKind DetectFileKind(std::string_view name, std::string_view beginning) {
+FileType DetectFileType(std::string_view name, std::string_view beginning) {
   const QMimeDatabase types;
   const QString fileName = QString::fromUtf8(name.data(), std::ssize(name));
   const QByteArray data(beginning.data(), std::ssize(beginning));

@@ -6,7 +6,7 @@
 
 namespace controls {
 
-struct FileKind {
+struct FileType {
   std::string description;  // UTF-8, in the desktop's language
   // The name or the content is that of a program, a script, a desktop entry or an installation package.
   bool mayBeExecutable;
@@ -15,6 +15,6 @@ struct FileKind {
 constexpr size_t kDetectionBytes = 16384;
 
 // `beginning` contains the first `kDetectionBytes` of the file, or the whole file if it is shorter.
-FileKind DetectFileKind(std::string_view name, std::string_view beginning);
+FileType DetectFileType(std::string_view name, std::string_view beginning);
 
 }  // namespace controls

@@ -7,7 +7,7 @@ namespace {
 
 using namespace std::string_literals;
 
-TEST(FileKind, DetectsProgramsByNameAndContent) {
+TEST(FileType, DetectsProgramsByNameAndContent) {
   const std::pair<const char*, std::string> kExecutable[] = {
       {"a.desktop", "x"},
       {"a.JAR", "x"},
@@ -21,14 +21,14 @@ TEST(FileKind, DetectsProgramsByNameAndContent) {
       {"a.txt", "!<arch>\ndebian-binary   "},
       {"a.zip", "PK\3\4" + std::string(26, '\0') + "META-INF/MANIFEST.MF"}};
   for (const auto& [name, bytes] : kExecutable)
-    EXPECT_TRUE(DetectFileKind(name, bytes).mayBeExecutable) << name << bytes;
+    EXPECT_TRUE(DetectFileType(name, bytes).mayBeExecutable) << name << bytes;
   const std::pair<const char*, const char*> kHarmless[] = {{"a.txt", "Dear Sir"},
                                                            {"exe", ""},
                                                            {"a.sh.pdf", "%PDF-1.4"},
                                                            {"a.docx", "PK\3\4"},
                                                            {"a.html", "<html>"}};
   for (const auto& [name, bytes] : kHarmless)
-    EXPECT_FALSE(DetectFileKind(name, bytes).mayBeExecutable) << name;
+    EXPECT_FALSE(DetectFileType(name, bytes).mayBeExecutable) << name;
 }
 
 }  // namespace

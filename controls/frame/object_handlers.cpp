@@ -15,7 +15,7 @@ constexpr uint32_t kObjectProperty = 1;
 struct tagHANDLER {
   std::string className;
   HandlerSlots slots;
-  std::unique_ptr<uikit::HandlerLibrary> library;  // null for the handler that is part of this library
+  std::unique_ptr<uikit::LoadedObjectHandler> library;  // null for the handler that is part of this library
 };
 
 std::list<tagHANDLER>& Handlers() {
@@ -37,7 +37,7 @@ const HandlerSlots* FindHandlerOfFormat(uint32_t format, bool embed) {
   return nullptr;
 }
 
-HandlerSlots Bind(const uikit::HandlerLibrary& library) {
+HandlerSlots Bind(const uikit::LoadedObjectHandler& library) {
   HandlerSlots slots;
   const auto bind = [&]<class Function>(const char* name, Function*& slot) {
     if (auto* own = library.Find<Function>(name)) slot = own;
@@ -100,8 +100,8 @@ void ObjMgr_Stop() {
 int32_t ObjMgr_LoadHandler(std::string_view className) {
   if (FindHandlerOfClass(className))
     return Ctl_SetError(ZRCTRL_EXISTS, msg::kObjectHandlerLoaded, {className});
-  uikit::HandlerLibrary::Failure failure;
-  std::unique_ptr<uikit::HandlerLibrary> library = uikit::HandlerLibrary::Load(className, &failure);
+  uikit::LoadedObjectHandler::Failure failure;
+  std::unique_ptr<uikit::LoadedObjectHandler> library = uikit::LoadedObjectHandler::Load(className, &failure);
   if (!library) return Ctl_SetErrorText(ZRCTRL_FAILED, failure.text);
   Handlers().push_back({std::string(className), Bind(*library), std::move(library)});
   return ZRCTRL_OK;

@@ -67,7 +67,7 @@ TEST_F(ListsTest, ShowsTheSameEntriesAsAVector) {
     Texts entries;
     while (std::ssize(entries) < count) entries.emplace_back(1, 'b' + random() % 12);
     std::ranges::sort(entries);
-    StringIterator iterator(entries);
+    StringVectorIterator iterator(entries);
     ASSERT_EQ(VListBox_SetIterator(list, &iterator), ZRCTRL_OK);
     int selected = 0, top = 0;
     for (int step = 0; step < 150; ++step) {
@@ -101,7 +101,7 @@ TEST_F(ListsTest, ShowsTheSameEntriesAsAVector) {
 
 TEST_F(ListsTest, SelectsByTypedLettersAndScrollBar) {
   const ZWND list = Make(kVListBoxClass, WS_VSCROLL);
-  StringIterator iterator({"tax a very long entry", "tax code", "Tax law", "tax year"});
+  StringVectorIterator iterator({"tax a very long entry", "tax code", "Tax law", "tax year"});
   VListBox_SetIterator(list, &iterator);
   EXPECT_EQ(Wnd_GetScrollRange(list, Bar::kVertical), (ScrollRange{'A', 'Y'}));
   Wnd_Send(list, WM_VSCROLL, MakeScrollParam(SB_THUMBTRACK, 'D'));
@@ -128,7 +128,7 @@ TEST_F(ListsTest, SelectsByTypedLettersAndScrollBar) {
 
 TEST_F(ListsTest, ComboBoxScrollsWhileTyping) {
   const ZWND combo = Make(kVComboBoxClass, 0), list = Wnd_FindById(combo, 186);
-  StringIterator iterator({"ash", "elm", "fir", "oak"});
+  StringVectorIterator iterator({"ash", "elm", "fir", "oak"});
   VComboBox_LimitText(combo, 3);
   VComboBox_SetIterator(combo, &iterator);
   EXPECT_EQ(Wnd_GetText(combo), "ash");

@@ -13,7 +13,7 @@ bool IsBefore(std::string_view a, std::string_view b) {
 
 }  // namespace
 
-StringIterator::StringIterator(std::vector<std::string> texts) : texts_(std::move(texts)) {
+StringVectorIterator::StringVectorIterator(std::vector<std::string> texts) : texts_(std::move(texts)) {
   std::ranges::stable_sort(texts_, IsBefore);
   using Self = tagVLISTBOXITERATOR*;
   Find = [](Self self, const char* text, char* entry) {
@@ -33,7 +33,7 @@ StringIterator::StringIterator(std::vector<std::string> texts) : texts_(std::mov
   };
 }
 
-int32_t StringIterator::GoTo(int64_t index, char* entry) {
+int32_t StringVectorIterator::GoTo(int64_t index, char* entry) {
   if (index < 0 || index >= std::ssize(texts_)) return TAV_END_OF_DATA;
   position_ = index;
   entry[texts_[static_cast<size_t>(index)].copy(entry, TAV_NAME_SIZE - 1)] = '\0';

@@ -8,14 +8,14 @@
 
 namespace controls {
 
-class StringIterator : public tagVLISTBOXITERATOR {
+class StringVectorIterator : public tagVLISTBOXITERATOR {
  public:
   // Sorts the strings, ignoring case.
-  explicit StringIterator(std::vector<std::string> texts);
+  explicit StringVectorIterator(std::vector<std::string> texts);
 
  private:
-  static StringIterator& FromIterator(tagVLISTBOXITERATOR* iterator) {
-    return *static_cast<StringIterator*>(iterator);
+  static StringVectorIterator& FromIterator(tagVLISTBOXITERATOR* iterator) {
+    return *static_cast<StringVectorIterator*>(iterator);
   }
   int32_t GoTo(int64_t index, char* entry);
 

@@ -98,7 +98,7 @@ uint32_t Contents_GetHeadingDepth(ZWND window) {
 }
 
 int32_t Contents_GetPlusMinusState(ZWND window) {
-  return GetFromControl<Contents>(window, [&](Contents& c) { return c.GetPlusMinusState(); });
+  return GetFromControl<Contents>(window, [&](Contents& c) { return c.GetExpansionState(); });
 }
 
 int32_t Contents_AddChildren(ZWND window, int32_t all) {

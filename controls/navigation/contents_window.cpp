@@ -14,13 +14,13 @@ using namespace desk;
 
 namespace {
 
-constexpr RowWindow::Traits kTraits = {CONTENTS_EVENT_VPOSITION, CONTENTS_EVENT_KEYDOWN, CONTENTS_EVENT_CHAR,
-                                       CONTENTS_EVENT_KEYUP,     kContentsWallpaper,     AccessRole::kTree,
-                                       msg::kContentsName,       msg::kEmptyContents};
+constexpr ListWindowBase::Traits kTraits = {
+    CONTENTS_EVENT_VPOSITION, CONTENTS_EVENT_KEYDOWN, CONTENTS_EVENT_CHAR, CONTENTS_EVENT_KEYUP,
+    kContentsWallpaper,       AccessRole::kTree,      msg::kContentsName,  msg::kEmptyContents};
 constexpr uint32_t kMaxHitsShown = 999;
 constexpr std::string_view kManyHits = ">999";
 
-desk::Check GetCheckState(const Line& line) {
+desk::Check GetCheckState(const ContentsOrHitLine& line) {
   using desk::Check;
   return line.checked == CheckState::kYes      ? Check::kOn
          : line.checked == CheckState::kPartly ? Check::kPartly
@@ -42,7 +42,8 @@ Picture MakeTransparent(const Picture& picture, ZCOLOR transparent) {
 
 }  // namespace
 
-ContentsWindow::ContentsWindow(ZWND window) : RowWindow(window, kTraits, std::make_unique<ContentsRows>()) {
+ContentsWindow::ContentsWindow(ZWND window)
+    : ListWindowBase(window, kTraits, std::make_unique<TableOfContentsRows>()) {
   Wnd_SetTipProvider(window, [window](ZPOINT point) {
     return GetFromControl<ContentsWindow>(window,
                                           [&](ContentsWindow& contents) { return contents.TipAt(point); });
@@ -69,7 +70,7 @@ intptr_t ContentsWindow::HandleMessage(uint32_t message, uintptr_t wparam, intpt
     case WM_GETTEXT:
       return CopyText(wparam, reinterpret_cast<char*>(lparam));
   }
-  return RowWindow::HandleMessage(message, wparam, lparam);
+  return ListWindowBase::HandleMessage(message, wparam, lparam);
 }
 
 // Copies the text of the current line into the buffer for WM_GETTEXT. Returns the number of bytes written,
@@ -104,27 +105,27 @@ void ContentsWindow::SetHeadingDepth(uint32_t depth) {
   SetOptions(options);
 }
 
-int32_t ContentsWindow::GetPlusMinusState() {
+int32_t ContentsWindow::GetExpansionState() {
   const std::optional<VisibleLine> line = View().Current();
   return line ? (*line)->branch : CONTENTS_NO_CHILDREN;
 }
 
 void ContentsWindow::AddChildren(bool allLevels) {
   if (View().IsEmpty() ||
-      (Tree().Options().arrows && !allLevels && GetPlusMinusState() != CONTENTS_COLLAPSED))
+      (Tree().Options().arrows && !allLevels && GetExpansionState() != CONTENTS_COLLAPSED))
     return;
   Tree().Open(GetCurrentRecord(), allLevels);
   UpdateDisplay();
 }
 
 void ContentsWindow::RemoveChildren() {
-  if (View().IsEmpty() || (Tree().Options().arrows && GetPlusMinusState() != CONTENTS_EXPANDED)) return;
+  if (View().IsEmpty() || (Tree().Options().arrows && GetExpansionState() != CONTENTS_EXPANDED)) return;
   Tree().Close(GetCurrentRecord());
   UpdateDisplay();
 }
 
 void ContentsWindow::ToggleBranch() {
-  if (GetPlusMinusState() == CONTENTS_COLLAPSED)
+  if (GetExpansionState() == CONTENTS_COLLAPSED)
     AddChildren(false);
   else
     RemoveChildren();
@@ -145,7 +146,7 @@ void ContentsWindow::ToggleCheck() {
 }
 
 void ContentsWindow::SetAllCheckedBranches(bool on) {
-  Tree().SetChecked(ContentsRows::kAllBranches, on);
+  Tree().SetChecked(TableOfContentsRows::kAllBranches, on);
   UpdateDisplay();
 }
 
@@ -189,10 +190,10 @@ bool ContentsWindow::OnKey(uint32_t key, uint32_t modifiers) {
     case VK_HOME:
     case VK_END:
       if (key == VK_HOME || !control) HScroll(key == VK_HOME ? SB_TOP : SB_BOTTOM, 0);
-      RowWindow::OnKey(key, modifiers);
+      ListWindowBase::OnKey(key, modifiers);
       return true;
   }
-  return RowWindow::OnKey(key, modifiers);
+  return ListWindowBase::OnKey(key, modifiers);
 }
 
 bool ContentsWindow::OnCharacter(uint32_t character) {
@@ -233,7 +234,7 @@ void ContentsWindow::ScrollHorizontallyTo(int64_t pixels) {
 // Sets the horizontal range so that the user can scroll to the end of the longest line in view. If only
 // shorter lines remain in view after vertical scrolling, the horizontal position stays the same.
 void ContentsWindow::UpdateScrollBars() {
-  RowWindow::UpdateScrollBars();
+  ListWindowBase::UpdateScrollBars();
   const LineMeasures measures = Measures();
   const int32_t width = ListArea().Width();
   int32_t beyond = 0;
@@ -260,8 +261,8 @@ void ContentsWindow::SetImage(const Picture* picture, ZCOLOR transparent) {
   UpdateScrollBars();
 }
 
-ContentsWindow::Columns ContentsWindow::GetColumns(const Line& line, const LineMeasures& measures,
-                                                   int32_t left) const {
+ContentsWindow::Columns ContentsWindow::GetColumns(const ContentsOrHitLine& line,
+                                                   const LineMeasures& measures, int32_t left) const {
   const ContentsOptions& options = Tree().Options();
   const int32_t step = measures.ApplyZoom(Style_Metric(Metric::kBranchWidth));
   const int32_t count = static_cast<int32_t>(std::ceil(measures.font.WithBold(true).Width(kManyHits)));
@@ -277,20 +278,20 @@ ContentsWindow::Columns ContentsWindow::GetColumns(const Line& line, const LineM
   return columns;
 }
 
-MarkedText ContentsWindow::TrimContext(const Line& line, const LineMeasures& measures,
+MarkedText ContentsWindow::TrimContext(const ContentsOrHitLine& line, const LineMeasures& measures,
                                        int32_t maxWidth) const {
   const double left = GetColumns(line, measures, 0).text + measures.margin;
   return TrimBeforeHit(line.marked, measures.font, maxWidth - left - 2 * measures.font.Width(kDots));
 }
 
-int32_t ContentsWindow::GetRightEdge(const Line& line, const LineMeasures& measures) const {
+int32_t ContentsWindow::GetRightEdge(const ContentsOrHitLine& line, const LineMeasures& measures) const {
   const std::string text =
       line.isContext ? AddDots(TrimContext(line, measures, ListArea().Width())) : line.marked.text;
   return GetColumns(line, measures, -horizontalOffset_).text + measures.margin +
          static_cast<int32_t>(std::ceil(measures.font.Width(text)));
 }
 
-void ContentsWindow::PaintArrow(const LinePainter& painter, const ZRECT& rect, bool isOpen) const {
+void ContentsWindow::PaintArrow(const HeadingAndHitPainter& painter, const ZRECT& rect, bool isOpen) const {
   if (!arrows_) return Style_DrawBranch(painter.surface, rect, isOpen, painter.state);
   const double width = arrows_.Size().width / 2, height = arrows_.Size().height;
   const double scale = std::min(painter.measures.zoom / 100.0, rect.Height() / height);
@@ -301,7 +302,7 @@ void ContentsWindow::PaintArrow(const LinePainter& painter, const ZRECT& rect, b
                 .source = {isOpen ? width : 0, 0, isOpen ? 2 * width : width, height}});
 }
 
-void ContentsWindow::PaintLine(const LinePainter& painter, const Line& line) const {
+void ContentsWindow::PaintLine(const HeadingAndHitPainter& painter, const ContentsOrHitLine& line) const {
   const LineMeasures& measures = painter.measures;
   const Columns columns =
       GetColumns(line, measures, painter.rect.left - (painter.isOnPaper ? 0 : horizontalOffset_));
@@ -335,7 +336,7 @@ void ContentsWindow::PaintLine(const LinePainter& painter, const Line& line) con
   painter.PaintHeading(columns.text + measures.margin, line.marked, right);
 }
 
-AccessItem ContentsWindow::Describe(const Line& line) const {
+AccessItem ContentsWindow::Describe(const ContentsOrHitLine& line) const {
   AccessItem item = {line.marked.text};
   if (line.hitCount > 0) item.name += ", " + std::to_string(line.hitCount);
   if (line.branch != CONTENTS_NO_CHILDREN) item.expanded = line.branch == CONTENTS_EXPANDED;

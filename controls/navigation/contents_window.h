@@ -10,7 +10,7 @@
 
 namespace controls {
 
-class ContentsWindow final : public RowWindow {
+class ContentsWindow final : public ListWindowBase {
  public:
   static constexpr const char* kClass = kContentsClass;
 
@@ -18,7 +18,7 @@ class ContentsWindow final : public RowWindow {
   intptr_t HandleMessage(uint32_t message, uintptr_t wparam, intptr_t lparam) override;
 
   // After changing the tree through this reference, call `Refresh` to update the window.
-  ContentsRows& Tree() const { return static_cast<ContentsRows&>(Rows()); }
+  TableOfContentsRows& Tree() const { return static_cast<TableOfContentsRows&>(Rows()); }
 
   // Called by the exported functions of the same names, such as Contents_AddChildren. See
   // controls/contents.h.
@@ -28,7 +28,7 @@ class ContentsWindow final : public RowWindow {
     if (std::exchange(options.*option, value) != value) SetOptions(options);
   }
   void SetHeadingDepth(uint32_t depth);
-  int32_t GetPlusMinusState();
+  int32_t GetExpansionState();
   void AddChildren(bool allLevels);
   void RemoveChildren();
   int32_t ExpandToRecord(const tagTAVID& record);
@@ -44,20 +44,20 @@ class ContentsWindow final : public RowWindow {
   struct Columns {
     int32_t count, arrow, box, text;
   };
-  Columns GetColumns(const Line& line, const LineMeasures& measures, int32_t left) const;
-  Columns GetScreenColumns(const Line& line) const {
+  Columns GetColumns(const ContentsOrHitLine& line, const LineMeasures& measures, int32_t left) const;
+  Columns GetScreenColumns(const ContentsOrHitLine& line) const {
     return GetColumns(line, Measures(), -horizontalOffset_);
   }
 
   // Returns the words around a hit, without the first ones if the hit would otherwise not fit into a line of
   // this width.
-  MarkedText TrimContext(const Line& line, const LineMeasures& measures, int32_t maxWidth) const;
+  MarkedText TrimContext(const ContentsOrHitLine& line, const LineMeasures& measures, int32_t maxWidth) const;
   // Returns the x-coordinate where the text of the line ends, measured from the left edge of the window.
-  int32_t GetRightEdge(const Line& line, const LineMeasures& measures) const;
+  int32_t GetRightEdge(const ContentsOrHitLine& line, const LineMeasures& measures) const;
 
-  void PaintLine(const LinePainter& painter, const Line& line) const override;
-  void PaintArrow(const LinePainter& painter, const ZRECT& rect, bool isOpen) const;
-  desk::AccessItem Describe(const Line& line) const override;
+  void PaintLine(const HeadingAndHitPainter& painter, const ContentsOrHitLine& line) const override;
+  void PaintArrow(const HeadingAndHitPainter& painter, const ZRECT& rect, bool isOpen) const;
+  desk::AccessItem Describe(const ContentsOrHitLine& line) const override;
   bool OnKey(uint32_t key, uint32_t modifiers) override;
   bool OnCharacter(uint32_t character) override;
   void OnPageChanged() override;

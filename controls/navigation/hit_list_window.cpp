@@ -14,9 +14,9 @@ using namespace desk;
 
 namespace {
 
-constexpr RowWindow::Traits kTraits = {HITLIST_EVENT_VPOSITION, HITLIST_EVENT_KEYDOWN, HITLIST_EVENT_CHAR,
-                                       HITLIST_EVENT_KEYUP,     kHitListWallpaper,     AccessRole::kList,
-                                       msg::kHitListName,       msg::kEmptyHitList};
+constexpr ListWindowBase::Traits kTraits = {
+    HITLIST_EVENT_VPOSITION, HITLIST_EVENT_KEYDOWN, HITLIST_EVENT_CHAR, HITLIST_EVENT_KEYUP,
+    kHitListWallpaper,       AccessRole::kList,     msg::kHitListName,  msg::kEmptyHitList};
 constexpr int32_t kContextIndent = 24;
 constexpr uint32_t kMaxWeight = 100;
 constexpr uint8_t kTrackOpacity = 56;  // opacity of the empty part of a relevance bar
@@ -42,7 +42,7 @@ std::string ShortenPath(const Font& font, const std::string& path, double width)
 }  // namespace
 
 HitListWindow::HitListWindow(ZWND window)
-    : RowWindow(window, kTraits, std::make_unique<HitRows>()),
+    : ListWindowBase(window, kTraits, std::make_unique<SearchHitRows>()),
       header_(window, {[window](size_t column) {
                          CallControl<HitListWindow>(
                              window, [&](HitListWindow& list) { list.OnTitleClicked(column); });
@@ -58,17 +58,18 @@ intptr_t HitListWindow::HandleMessage(uint32_t message, uintptr_t wparam, intptr
   } else if (message == WM_LBUTTONDBLCLK) {
     if (FindLineAt(GetPointParam(lparam))) Notify(kActivateEvent, GetCurrentRecord(), wparam);
   } else {
-    return RowWindow::HandleMessage(message, wparam, lparam);
+    return ListWindowBase::HandleMessage(message, wparam, lparam);
   }
   return 0;
 }
 
 bool HitListWindow::OnKey(uint32_t key, uint32_t modifiers) {
-  return RowWindow::OnKey(key == VK_LEFT ? VK_UP : key == VK_RIGHT ? VK_DOWN : key, modifiers);
+  return ListWindowBase::OnKey(key == VK_LEFT ? VK_UP : key == VK_RIGHT ? VK_DOWN : key, modifiers);
 }
 
 int32_t HitListWindow::SetCurrentRecord(uint32_t record) {
-  return View().IsEmpty() || record >= Rows().Count() ? ZRCTRL_NO_DATA : RowWindow::SetCurrentRecord(record);
+  return View().IsEmpty() || record >= Rows().Count() ? ZRCTRL_NO_DATA
+                                                      : ListWindowBase::SetCurrentRecord(record);
 }
 
 uint32_t HitListWindow::GetCurrentHit() {
@@ -115,7 +116,7 @@ void HitListWindow::OnColumnSized(size_t column, int32_t width) {
 void HitListWindow::Sort(int32_t maxRecords, std::vector<tagHITLISTSORTKEY> keys,
                          std::optional<size_t> clickedColumn) {
   // Without sort keys, there is no progress to report, because sorting by relevance takes no time.
-  PageRows::ProgressCallback progress;
+  RecordRowCache::ProgressCallback progress;
   if (!keys.empty()) progress = [this] { return Notify(HITLIST_EVENT_WORK, 1) == 0; };
   const int32_t code = Guarded([&] { Table().SetSorting(maxRecords, std::move(keys), progress); });
   if (progress) Notify(HITLIST_EVENT_WORK, 0);
@@ -156,7 +157,7 @@ bool HitListWindow::SetShowHeader(bool on) {
 }
 
 ZRECT HitListWindow::ListArea() const {
-  ZRECT area = RowWindow::ListArea();
+  ZRECT area = ListWindowBase::ListArea();
   area.top = std::min(header_.Height(), area.bottom);
   return area;
 }
@@ -166,12 +167,13 @@ void HitListWindow::OnMeasuresChanged() {
   UpdateHeader();
   header_.SetVisible(showsHeader_);
   Wnd_Invalidate(Window());
-  RowWindow::OnMeasuresChanged();
+  ListWindowBase::OnMeasuresChanged();
 }
 
 // ---- Painting ----
 
-void HitListWindow::PaintRelevance(const LinePainter& painter, const ZRECT& cell, uint32_t weight) const {
+void HitListWindow::PaintRelevance(const HeadingAndHitPainter& painter, const ZRECT& cell,
+                                   uint32_t weight) const {
   if (weight == 0) return;
   if (rankDisplay_ == HITLIST_RANK_NUMBER) {
     return Draw_Label(painter.surface, painter.measures.font, cell, std::to_string(weight), painter.textColor,
@@ -186,7 +188,7 @@ void HitListWindow::PaintRelevance(const LinePainter& painter, const ZRECT& cell
   Draw_Fill(painter.surface, bar, color);
 }
 
-void HitListWindow::PaintLine(const LinePainter& painter, const Line& line) const {
+void HitListWindow::PaintLine(const HeadingAndHitPainter& painter, const ContentsOrHitLine& line) const {
   const int32_t margin = painter.measures.margin;
   if (line.isContext) {
     const int32_t left = painter.rect.left + painter.measures.ApplyZoom(kContextIndent);
@@ -215,7 +217,7 @@ void HitListWindow::PaintLine(const LinePainter& painter, const Line& line) cons
   }
 }
 
-AccessItem HitListWindow::Describe(const Line& line) const {
+AccessItem HitListWindow::Describe(const ContentsOrHitLine& line) const {
   AccessItem item = {line.marked.text};
   for (size_t i = 0; i < line.cells.size() && i < Table().Columns().size(); ++i) {
     const bool isWeight = Table().Columns()[i].kind == HITLIST_COLUMN_RELEVANCE && line.weight > 0;

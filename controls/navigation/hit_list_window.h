@@ -7,14 +7,14 @@
 
 namespace controls {
 
-class HitListWindow final : public RowWindow {
+class HitListWindow final : public ListWindowBase {
  public:
   static constexpr const char* kClass = kHitListClass;
 
   explicit HitListWindow(ZWND window);
   intptr_t HandleMessage(uint32_t message, uintptr_t wparam, intptr_t lparam) override;
 
-  HitRows& Table() const { return static_cast<HitRows&>(Rows()); }
+  SearchHitRows& Table() const { return static_cast<SearchHitRows&>(Rows()); }
 
   // Called by the exported functions of the same names, such as HitList_SetColumns. See controls/hit_list.h.
   int32_t SetCurrentRecord(uint32_t record);
@@ -31,9 +31,9 @@ class HitListWindow final : public RowWindow {
   void SetRankDisplay(int32_t mode);
 
  private:
-  void PaintLine(const LinePainter& painter, const Line& line) const override;
-  void PaintRelevance(const LinePainter& painter, const ZRECT& cell, uint32_t weight) const;
-  desk::AccessItem Describe(const Line& line) const override;
+  void PaintLine(const HeadingAndHitPainter& painter, const ContentsOrHitLine& line) const override;
+  void PaintRelevance(const HeadingAndHitPainter& painter, const ZRECT& cell, uint32_t weight) const;
+  desk::AccessItem Describe(const ContentsOrHitLine& line) const override;
   bool OnKey(uint32_t key, uint32_t modifiers) override;
   void OnLinesChanged() override { UpdateHeader(); }
   ZRECT ListArea() const override;

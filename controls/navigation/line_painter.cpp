@@ -13,10 +13,10 @@ size_t CountFittingCharacters(const desk::Font& font, std::string_view text, dou
   return length;
 }
 
-double DrawHit(const LinePainter& line, double x, std::string_view word, ZCOLOR color) {
+double DrawHit(const HeadingAndHitPainter& line, double x, std::string_view word, ZCOLOR color) {
   using desk::SystemColor;
-  if (line.hits == LinePainter::Hits::kPlain) return line.Text(x, word, color);
-  if (line.hits == LinePainter::Hits::kBold) {
+  if (line.hits == HeadingAndHitPainter::Hits::kPlain) return line.Text(x, word, color);
+  if (line.hits == HeadingAndHitPainter::Hits::kBold) {
     desk::FontSpec spec = line.measures.font.GetSpec();
     spec.size = line.measures.font.Size();
     spec.bold = spec.underline = true;
@@ -58,12 +58,13 @@ MarkedText TrimBeforeHit(const MarkedText& marked, const desk::Font& font, doubl
   return rest;
 }
 
-double LinePainter::Text(double x, std::string_view text, ZCOLOR color) const {
+double HeadingAndHitPainter::Text(double x, std::string_view text, ZCOLOR color) const {
   if (!text.empty()) desk::Draw_Text(surface, measures.font, {x, Baseline()}, text, color);
   return x + measures.font.Width(text);
 }
 
-double LinePainter::PaintMarkedText(double x, const MarkedText& marked, ZCOLOR color, size_t length) const {
+double HeadingAndHitPainter::PaintMarkedText(double x, const MarkedText& marked, ZCOLOR color,
+                                             size_t length) const {
   const std::string_view text = std::string_view(marked.text).substr(0, length);
   size_t done = 0;
   for (const MarkedText::Hit& hit : marked.hits) {
@@ -75,14 +76,14 @@ double LinePainter::PaintMarkedText(double x, const MarkedText& marked, ZCOLOR c
   return Text(x, text.substr(done), color);
 }
 
-double LinePainter::PaintHeading(double x, const MarkedText& marked, double right) const {
+double HeadingAndHitPainter::PaintHeading(double x, const MarkedText& marked, double right) const {
   if (x + measures.font.Width(marked.text) <= right) return PaintMarkedText(x, marked, textColor);
   const size_t length =
       CountFittingCharacters(measures.font, marked.text, right - x - measures.font.Width(kDots));
   return Text(PaintMarkedText(x, marked, textColor, length), kDots, textColor);
 }
 
-double LinePainter::PaintContext(double x, const MarkedText& marked, double right) const {
+double HeadingAndHitPainter::PaintContext(double x, const MarkedText& marked, double right) const {
   if (marked.text.empty()) return Text(x, kDots, dimmedColor);
   const size_t length =
       CountFittingCharacters(measures.font, marked.text, right - x - 2 * measures.font.Width(kDots));

@@ -27,7 +27,7 @@ inline constexpr std::string_view kDots = "...";
 // from the start.
 MarkedText TrimBeforeHit(const MarkedText& marked, const desk::Font& font, double maxWidth);
 
-struct LinePainter {
+struct HeadingAndHitPainter {
   enum class Hits { kPlain, kMarked, kBold };
 
   double Baseline() const {

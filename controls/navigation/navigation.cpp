@@ -10,7 +10,7 @@ namespace controls {
 void StartNavigation() {
   RegisterControl({ContentsWindow::kClass, ControlProc<ContentsWindow>});
   RegisterControl({HitListWindow::kClass, ControlProc<HitListWindow>});
-  RegisterControl({ReferenceWindow::kClass, ControlProc<ReferenceWindow>});
+  RegisterControl({BreadcrumbWindow::kClass, ControlProc<BreadcrumbWindow>});
 }
 
 }  // namespace controls

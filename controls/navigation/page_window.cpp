@@ -12,7 +12,7 @@ constexpr int32_t kPercentPerNotch = 10;
 
 }  // namespace
 
-intptr_t PageWindow::HandleMessage(uint32_t message, uintptr_t wparam, intptr_t lparam) {
+intptr_t NavigationWindowBase::HandleMessage(uint32_t message, uintptr_t wparam, intptr_t lparam) {
   if (message == desk::WM_SETFONT) {
     font_ = wparam ? std::optional(*reinterpret_cast<const desk::Font*>(wparam)) : std::nullopt;
   }
@@ -28,45 +28,45 @@ intptr_t PageWindow::HandleMessage(uint32_t message, uintptr_t wparam, intptr_t 
   return desk::Wnd_CallDefault(Window(), message, wparam, lparam);
 }
 
-void PageWindow::SetZoom(int32_t percent) {
+void NavigationWindowBase::SetZoom(int32_t percent) {
   if (std::exchange(zoom_, NormalizeZoom(percent)) != NormalizeZoom(percent)) UpdateMeasures();
 }
 
-void PageWindow::UpdateMeasures() {
+void NavigationWindowBase::UpdateMeasures() {
   OnMeasuresChanged();
   desk::Wnd_Invalidate(Window());
 }
 
-desk::Font PageWindow::GetFont(int32_t zoom) const {
+desk::Font NavigationWindowBase::GetFont(int32_t zoom) const {
   const desk::Font font = font_ ? *font_ : desk::Font();
   return font.WithSize(font.Size() * zoom / 100);
 }
 
-ZCOLOR PageWindow::GetTextColor(ZDC surface, desk::SystemColor color) const {
+ZCOLOR NavigationWindowBase::GetTextColor(ZDC surface, desk::SystemColor color) const {
   return wallpaper_ || desk::Draw_IsPrinter(surface) ? desk::kBlack : desk::Style_Color(surface, color);
 }
 
-void PageWindow::LoadWallpaper(const char* property) {
+void NavigationWindowBase::LoadWallpaper(const char* property) {
   Wallpaper_Free(&wallpaper_);
   if (Infobase()) Wallpaper_LoadFromProperty(Infobase(), property, &wallpaper_);
   desk::Wnd_Invalidate(Window());
 }
 
-uint32_t PageWindow::SetWallpaperOptions(uint32_t options) {
+uint32_t NavigationWindowBase::SetWallpaperOptions(uint32_t options) {
   desk::Wnd_Invalidate(Window());
   return std::exchange(wallpaper_.options, options);
 }
 
-int32_t PageWindow::GetWallpaperObjectName(char* name) const {
+int32_t NavigationWindowBase::GetWallpaperObjectName(char* name) const {
   return Wallpaper_GetObjectName(Infobase(), wallpaper_, name);
 }
 
-int32_t PageWindow::SetWallpaperObjectName(const char* name) {
+int32_t NavigationWindowBase::SetWallpaperObjectName(const char* name) {
   desk::Wnd_Invalidate(Window());
   return Wallpaper_SetObjectName(Infobase(), name, &wallpaper_);
 }
 
-const desk::Picture* PageWindow::SetWallpaperBitmap(const desk::Picture* bitmap, ZSIZE tile) {
+const desk::Picture* NavigationWindowBase::SetWallpaperBitmap(const desk::Picture* bitmap, ZSIZE tile) {
   desk::Wnd_Invalidate(Window());
   return Wallpaper_SetBitmap(bitmap, tile, &wallpaper_);
 }

@@ -9,7 +9,7 @@
 
 namespace controls {
 
-class PageWindow : public Control {
+class NavigationWindowBase : public Control {
  public:
   using Control::Control;
 

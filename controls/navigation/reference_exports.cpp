@@ -2,7 +2,7 @@
 
 using controls::CallControl;
 using controls::GetFromControl;
-using Reference = controls::ReferenceWindow;
+using Reference = controls::BreadcrumbWindow;
 
 void Reference_SetEventHandler(ZWND window, CONTROLEVENTPROC proc, void* user) {
   CallControl<Reference>(window, [&](Reference& r) { r.SetEventHandler(proc, user); });

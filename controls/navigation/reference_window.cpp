@@ -16,11 +16,11 @@ constexpr int32_t kTopSpace = 4;  // pixels above the first line if there is eno
 
 }  // namespace
 
-ReferenceWindow::ReferenceWindow(ZWND window) : PageWindow(window) {
+BreadcrumbWindow::BreadcrumbWindow(ZWND window) : NavigationWindowBase(window) {
   Access_SetDescriber(window, [this] { return Describe(); });
 }
 
-intptr_t ReferenceWindow::HandleMessage(uint32_t message, uintptr_t wparam, intptr_t lparam) {
+intptr_t BreadcrumbWindow::HandleMessage(uint32_t message, uintptr_t wparam, intptr_t lparam) {
   switch (message) {
     case WM_DESTROY:
       Access_SetDescriber(Window(), nullptr);
@@ -40,10 +40,10 @@ intptr_t ReferenceWindow::HandleMessage(uint32_t message, uintptr_t wparam, intp
     case WM_MOUSEWHEEL:
       if (!(wparam & (MK_CONTROL | MK_SHIFT))) return 0;
   }
-  return PageWindow::HandleMessage(message, wparam, lparam);
+  return NavigationWindowBase::HandleMessage(message, wparam, lparam);
 }
 
-void ReferenceWindow::SetBinderPage(tagTAVPAGE* page) {
+void BreadcrumbWindow::SetBinderPage(tagTAVPAGE* page) {
   watch_.Stop();
   allRecordsWatch_.Stop();
   record_ = {};  // the next infobase may contain another record with the same ID
@@ -57,16 +57,16 @@ void ReferenceWindow::SetBinderPage(tagTAVPAGE* page) {
   CheckLibraryCode(code);
 }
 
-void ReferenceWindow::OnPageEvent(uint32_t event, uint32_t) {
+void BreadcrumbWindow::OnPageEvent(uint32_t event, uint32_t) {
   isStale_ = true;  // a heading may have changed
   if (event == TAV_PAGE_DESTROYED) SetBinderPage(nullptr);
 }
 
-void ReferenceWindow::SetRecordID(const tagTAVID& record) {
+void BreadcrumbWindow::SetRecordID(const tagTAVID& record) {
   if (std::exchange(record_, record) != record) isStale_ = true;
 }
 
-void ReferenceWindow::Idle() {
+void BreadcrumbWindow::Idle() {
   if (!watch_.Page() || IsNone(record_) || !std::exchange(isStale_, false)) return;
   std::vector<Heading> headings;
   Guarded([&] { headings = GetHeadingsAbove(watch_.Page(), record_); });
@@ -76,18 +76,18 @@ void ReferenceWindow::Idle() {
   Access_NotifyInfoChanged(Window());
 }
 
-void ReferenceWindow::SetMargin(int32_t margin) {
+void BreadcrumbWindow::SetMargin(int32_t margin) {
   if (std::exchange(margin_, margin) != margin) Wnd_Invalidate(Window());
 }
 
-ZRECT ReferenceWindow::GetLineRect(size_t line) const {
+ZRECT BreadcrumbWindow::GetLineRect(size_t line) const {
   const ZRECT client = Wnd_GetClientRect(Window());
   const auto height = static_cast<int32_t>(std::ceil(GetFont(Zoom()).Height()));
   const int32_t top = std::min(client.bottom - static_cast<int32_t>(headings_.size()) * height, kTopSpace);
   return ZRECT::FromPositionAndSize({0, top + static_cast<int32_t>(line) * height}, {client.Width(), height});
 }
 
-void ReferenceWindow::Paint(ZDC surface, const ZRECT& area) const {
+void BreadcrumbWindow::Paint(ZDC surface, const ZRECT& area) const {
   Wallpaper_Paint(GetWallpaper(), surface, area, 0, 0);
   const Font font = GetFont(Zoom());
   for (size_t line = 0; line < headings_.size(); ++line) {
@@ -98,7 +98,7 @@ void ReferenceWindow::Paint(ZDC surface, const ZRECT& area) const {
   }
 }
 
-void ReferenceWindow::OnClick(uint32_t event, ZPOINT point, uintptr_t keys) {
+void BreadcrumbWindow::OnClick(uint32_t event, ZPOINT point, uintptr_t keys) {
   for (size_t line = 0; line < headings_.size(); ++line) {
     if (!GetLineRect(line).Contains(point)) continue;
     const tagTAVID record = headings_[line].record;
@@ -107,7 +107,7 @@ void ReferenceWindow::OnClick(uint32_t event, ZPOINT point, uintptr_t keys) {
   }
 }
 
-AccessInfo ReferenceWindow::Describe() const {
+AccessInfo BreadcrumbWindow::Describe() const {
   AccessInfo info = {.role = AccessRole::kList, .name = Ctl_Text(msg::kHeadingsAboveName)};
   for (size_t line = 0; line < headings_.size(); ++line)
     info.items.push_back({headings_[line].text, GetLineRect(line)});

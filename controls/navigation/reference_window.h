@@ -10,11 +10,11 @@
 
 namespace controls {
 
-class ReferenceWindow final : public PageWindow {
+class BreadcrumbWindow final : public NavigationWindowBase {
  public:
   static constexpr const char* kClass = kReferenceClass;
 
-  explicit ReferenceWindow(ZWND window);
+  explicit BreadcrumbWindow(ZWND window);
   intptr_t HandleMessage(uint32_t message, uintptr_t wparam, intptr_t lparam) override;
 
   // Called by the exported functions of the same names, such as Reference_SetMargin. See
@@ -37,10 +37,10 @@ class ReferenceWindow final : public PageWindow {
   void OnClick(uint32_t event, ZPOINT point, uintptr_t keys);
   desk::AccessInfo Describe() const;
 
-  PageWatch watch_{std::bind_front(&ReferenceWindow::OnPageEvent, this)};
+  SearchResultChangeListener watch_{std::bind_front(&BreadcrumbWindow::OnPageEvent, this)};
   // Watches an additional page that contains all records. The window's own page doesn't report changes that
   // are made through this page itself, and doesn't report changes to headings that it doesn't contain.
-  PageWatch allRecordsWatch_{[this](uint32_t, uint32_t) { isStale_ = true; }};
+  SearchResultChangeListener allRecordsWatch_{[this](uint32_t, uint32_t) { isStale_ = true; }};
   tagTAVID record_ = {};
   bool isStale_ = false;
   std::vector<Heading> headings_;

@@ -7,17 +7,17 @@
 
 namespace controls {
 
-void RowWindow::Print(ZDC printer, uint32_t firstPage, uint32_t firstRecord, uint32_t lastRecord,
-                      PRINTPROGRESSPROC progress, void* user) {
+void ListWindowBase::Print(ZDC printer, uint32_t firstPage, uint32_t firstRecord, uint32_t lastRecord,
+                           PRINTPROGRESSPROC progress, void* user) {
   if (firstRecord > lastRecord) std::swap(firstRecord, lastRecord);
   const LineMeasures measures(GetFont(100), 100);
   const double scale = static_cast<double>(desk::Draw_Resolution(printer)) / desk::kPixelsPerInch;
-  document::PrintedPages pages(Infobase(), rows_->Page(), printer, margins_, firstPage);
+  document::PagePrinter pages(Infobase(), rows_->Page(), printer, margins_, firstPage);
   ZRECT body = pages.Start();
   int32_t top = 0;  // top edge of the next line on the page, in screen pixels
 
   // Prints a line. `following` is the number of lines after it that must fit on the same page.
-  const auto print = [&](const Line& line, int32_t following) {
+  const auto print = [&](const ContentsOrHitLine& line, int32_t following) {
     if (top > 0 && (top + (1 + following) * measures.height) * scale >= body.Height()) {
       pages.EndPage();
       body = pages.Start();
@@ -27,13 +27,14 @@ void RowWindow::Print(ZDC printer, uint32_t firstPage, uint32_t firstRecord, uin
     desk::Draw_Clip(printer, body);
     desk::Draw_Translate(printer, body.left, body.top);
     desk::Draw_Scale(printer, scale, scale);
-    PaintLine({.surface = printer,
-               .measures = measures,
-               .rect = ZRECT::FromPositionAndSize(
-                   {0, top}, {static_cast<int32_t>(body.Width() / scale), measures.height}),
-               .hits = printsHitsBold_ ? LinePainter::Hits::kBold : LinePainter::Hits::kPlain,
-               .isOnPaper = true},
-              line);
+    PaintLine(
+        {.surface = printer,
+         .measures = measures,
+         .rect = ZRECT::FromPositionAndSize({0, top},
+                                            {static_cast<int32_t>(body.Width() / scale), measures.height}),
+         .hits = printsHitsBold_ ? HeadingAndHitPainter::Hits::kBold : HeadingAndHitPainter::Hits::kPlain,
+         .isOnPaper = true},
+        line);
     top += measures.height;
   };
 
@@ -44,7 +45,8 @@ void RowWindow::Print(ZDC printer, uint32_t firstPage, uint32_t firstRecord, uin
     const std::shared_ptr<const Row> row = rows_->GetRow(record);
     // The first line of a record is usually a heading. It is never separated from the second line by a page
     // break.
-    for (const Line& line : row->lines) print(line, &line == &row->lines.front() && row->lines.size() > 1);
+    for (const ContentsOrHitLine& line : row->lines)
+      print(line, &line == &row->lines.front() && row->lines.size() > 1);
     if (!progress || record == lastRecord || record + 1 >= rows_->Count()) continue;
     if (!progress(
             user,

@@ -17,8 +17,8 @@ constexpr uint32_t kShowMessage = WM_USER + 0x100;
 
 }  // namespace
 
-RowWindow::RowWindow(ZWND window, const Traits& traits, std::unique_ptr<PageRows> rows)
-    : PageWindow(window), traits_(traits), rows_(std::move(rows)), view_(*rows_) {
+ListWindowBase::ListWindowBase(ZWND window, const Traits& traits, std::unique_ptr<RecordRowCache> rows)
+    : NavigationWindowBase(window), traits_(traits), rows_(std::move(rows)), view_(*rows_) {
   rows_->SetStaleListener([this] {
     Wnd_Invalidate(Window());
     if (!std::exchange(isUpdatePosted_, true)) Wnd_Post(Window(), kShowMessage);
@@ -26,7 +26,7 @@ RowWindow::RowWindow(ZWND window, const Traits& traits, std::unique_ptr<PageRows
   Access_SetDescriber(window, [this] { return DescribeAll(); });
 }
 
-intptr_t RowWindow::HandleMessage(uint32_t message, uintptr_t wparam, intptr_t lparam) {
+intptr_t ListWindowBase::HandleMessage(uint32_t message, uintptr_t wparam, intptr_t lparam) {
   switch (message) {
     case WM_DESTROY:
       Access_SetDescriber(Window(), nullptr);
@@ -69,10 +69,10 @@ intptr_t RowWindow::HandleMessage(uint32_t message, uintptr_t wparam, intptr_t l
       UpdateDisplay();
       return 0;
   }
-  return PageWindow::HandleMessage(message, wparam, lparam);
+  return NavigationWindowBase::HandleMessage(message, wparam, lparam);
 }
 
-bool RowWindow::HandleKey(uint32_t message, uintptr_t wparam, intptr_t lparam) {
+bool ListWindowBase::HandleKey(uint32_t message, uintptr_t wparam, intptr_t lparam) {
   auto key = static_cast<uint32_t>(wparam);
   const auto changeable = reinterpret_cast<uintptr_t>(&key);
   if (message == WM_CHAR) {
@@ -87,7 +87,7 @@ bool RowWindow::HandleKey(uint32_t message, uintptr_t wparam, intptr_t lparam) {
   return key == VK_RETURN || OnKey(key, modifiers) || key != wparam;
 }
 
-bool RowWindow::OnKey(uint32_t key, uint32_t modifiers) {
+bool ListWindowBase::OnKey(uint32_t key, uint32_t modifiers) {
   constexpr struct {
     uint32_t key, needs, code;
   } kMoves[] = {
@@ -101,7 +101,7 @@ bool RowWindow::OnKey(uint32_t key, uint32_t modifiers) {
   return false;
 }
 
-void RowWindow::VScroll(uint32_t code, int32_t position) {
+void ListWindowBase::VScroll(uint32_t code, int32_t position) {
   const int32_t page = std::max(view_.Height() - 1, 1);
   if (code == SB_LINEUP || code == SB_LINEDOWN) view_.MoveByLines(code == SB_LINEUP ? -1 : 1);
   if (code == SB_PAGEUP || code == SB_PAGEDOWN) view_.MoveByLines(code == SB_PAGEUP ? -page : page);
@@ -113,79 +113,79 @@ void RowWindow::VScroll(uint32_t code, int32_t position) {
   if (code == SB_THUMBPOSITION) ReportPosition();
 }
 
-void RowWindow::SetEventHandler(CONTROLEVENTPROC proc, void* user) {
+void ListWindowBase::SetEventHandler(CONTROLEVENTPROC proc, void* user) {
   Control::SetEventHandler(proc, user);
   ReportScrollBars();
 }
 
-void RowWindow::ReportScrollBars() {
+void ListWindowBase::ReportScrollBars() {
   ReportRange();
   ReportPosition();
 }
 
-void RowWindow::UpdateScrollBars() {
+void ListWindowBase::UpdateScrollBars() {
   const int32_t range = view_.ShowsAllLines() ? 0 : kScrollRange;
   if (std::exchange(range_, range) != range) ReportRange();
 }
 
-void RowWindow::ReportRange() {
+void ListWindowBase::ReportRange() {
   Wnd_SetScrollRange(Window(), Bar::kVertical, {0, range_});
   Notify(kRangeEvent, 0, range_);
 }
 
-void RowWindow::ReportPosition() {
+void ListWindowBase::ReportPosition() {
   const int32_t position = view_.GetScrollPosition(kScrollRange);
   Wnd_SetScrollPosition(Window(), Bar::kVertical, position);
   Notify(traits_.positionEvent, position);
 }
 
-void RowWindow::SetBinderPage(tagTAVPAGE* page) {
+void ListWindowBase::SetBinderPage(tagTAVPAGE* page) {
   const int32_t code = Guarded([&] { rows_->BindPage(page); });
   LoadWallpaper(traits_.wallpaper);
   UpdateDisplay();
   CheckLibraryCode(code);
 }
 
-void RowWindow::Refresh() {
+void ListWindowBase::Refresh() {
   rows_->MarkStale();
   UpdateDisplay();
 }
 
-int32_t RowWindow::SetCurrentRecord(uint32_t record) {
+int32_t ListWindowBase::SetCurrentRecord(uint32_t record) {
   if (view_.IsEmpty()) return ZRCTRL_NO_DATA;
   if (record != view_.CurrentRecord()) view_.GoTo(record);
   UpdateDisplay();
   return ZRCTRL_OK;
 }
 
-void RowWindow::SetShowSelection(bool on) {
+void ListWindowBase::SetShowSelection(bool on) {
   if (std::exchange(showsSelection_, on) != on)
     Wnd_Invalidate(Window(), GetLineRect(displayedState_.current));
 }
 
-void RowWindow::SetPageMargins(const tagPAGEMARGINS& margins) {
+void ListWindowBase::SetPageMargins(const tagPAGEMARGINS& margins) {
   margins_ = {std::max(margins.left, 0), std::max(margins.top, 0), std::max(margins.right, 0),
               std::max(margins.bottom, 0)};
 }
 
-void RowWindow::OnMeasuresChanged() {
+void ListWindowBase::OnMeasuresChanged() {
   view_.SetHeight(ListArea().Height() / Measures().height);
   UpdateDisplay();
 }
 
-ZRECT RowWindow::GetLineRect(int32_t line) const {
+ZRECT ListWindowBase::GetLineRect(int32_t line) const {
   const ZRECT area = ListArea();
   const int32_t height = Measures().height;
   return ZRECT::FromPositionAndSize({area.left, area.top + line * height}, {area.Width(), height});
 }
 
-std::optional<int32_t> RowWindow::FindLineAt(ZPOINT point) {
+std::optional<int32_t> ListWindowBase::FindLineAt(ZPOINT point) {
   if (!ListArea().Contains(point)) return std::nullopt;
   const int32_t line = (point.y - ListArea().top) / Measures().height;
   return line < std::ssize(view_.GetVisibleLines(line + 1)) ? std::optional(line) : std::nullopt;
 }
 
-bool RowWindow::SelectLineAt(ZPOINT point) {
+bool ListWindowBase::SelectLineAt(ZPOINT point) {
   Wnd_SetFocus(Window());
   const std::optional<int32_t> line = FindLineAt(point);
   if (!line) return false;
@@ -194,8 +194,8 @@ bool RowWindow::SelectLineAt(ZPOINT point) {
   return !view_.IsEmpty();  // UpdateDisplay notifies the host, which may have removed the page
 }
 
-void RowWindow::UpdateDisplay() {
-  const RowView::State now = view_.GetState(), before = std::exchange(displayedState_, now);
+void ListWindowBase::UpdateDisplay() {
+  const ListViewport::State now = view_.GetState(), before = std::exchange(displayedState_, now);
   if (now == before) return;
   const int64_t moved = now.scrolled - before.scrolled;
   if (now.layout != before.layout || std::abs(moved) >= view_.Height() ||
@@ -215,9 +215,9 @@ void RowWindow::UpdateDisplay() {
   ReportPosition();
 }
 
-void RowWindow::Paint(ZDC surface, const ZRECT& area) {
+void ListWindowBase::Paint(ZDC surface, const ZRECT& area) {
   const LineMeasures measures = Measures();
-  const RowView::State state = view_.GetState();
+  const ListViewport::State state = view_.GetState();
   const ZRECT list = ListArea();
   Wallpaper_Paint(GetWallpaper(), surface, area, HorizontalOffset(), state.scrolled * measures.height);
 
@@ -226,12 +226,12 @@ void RowWindow::Paint(ZDC surface, const ZRECT& area) {
       view_.GetVisibleLines((area.bottom - list.top + measures.height - 1) / measures.height);
   const uint32_t focus = Wnd_GetFocus() == Window() ? kStateFocused : 0;
   for (int32_t i = std::max((area.top - list.top) / measures.height, 0); i < std::ssize(lines); ++i) {
-    LinePainter painter{surface,
-                        measures,
-                        GetLineRect(i),
-                        focus,
-                        GetTextColor(surface, SystemColor::kWindowText),
-                        GetTextColor(surface, SystemColor::kDimText)};
+    HeadingAndHitPainter painter{surface,
+                                 measures,
+                                 GetLineRect(i),
+                                 focus,
+                                 GetTextColor(surface, SystemColor::kWindowText),
+                                 GetTextColor(surface, SystemColor::kDimText)};
     const bool selected = i == state.current && showsSelection_;
     if (selected) {
       painter.state |= kStateSelected;
@@ -245,14 +245,14 @@ void RowWindow::Paint(ZDC surface, const ZRECT& area) {
   }
 }
 
-void RowWindow::PaintEmptyText(ZDC surface) const {
+void ListWindowBase::PaintEmptyText(ZDC surface) const {
   const LineMeasures measures = Measures();
   const ZRECT box = ListArea().Inflated(-2 * measures.margin, -measures.margin);
   Draw_Label(surface, measures.font, box, Ctl_Text(traits_.emptyText),
              GetTextColor(surface, SystemColor::kDimText), kWrap | kAlignTop);
 }
 
-AccessInfo RowWindow::DescribeAll() {
+AccessInfo ListWindowBase::DescribeAll() {
   AccessInfo info = {.role = traits_.role, .name = Ctl_Text(traits_.nameText)};
   for (const VisibleLine& line : view_.GetVisibleLines(view_.Height())) {
     info.items.push_back(Describe(*line));

@@ -10,7 +10,7 @@
 
 namespace controls {
 
-class RowWindow : public PageWindow {
+class ListWindowBase : public NavigationWindowBase {
  public:
   // The event codes, texts and other constants in which the two derived classes differ.
   struct Traits {
@@ -52,10 +52,10 @@ class RowWindow : public PageWindow {
   };
   static constexpr int32_t kScrollRange = 32767;
 
-  RowWindow(ZWND window, const Traits& traits, std::unique_ptr<PageRows> rows);
+  ListWindowBase(ZWND window, const Traits& traits, std::unique_ptr<RecordRowCache> rows);
 
-  virtual void PaintLine(const LinePainter& painter, const Line& line) const = 0;
-  virtual desk::AccessItem Describe(const Line& line) const = 0;
+  virtual void PaintLine(const HeadingAndHitPainter& painter, const ContentsOrHitLine& line) const = 0;
+  virtual desk::AccessItem Describe(const ContentsOrHitLine& line) const = 0;
   // These functions process a key or a character after the host's event handler has been called. If they
   // return false, the key is passed on to the dialog or the parent window.
   virtual bool OnKey(uint32_t key, uint32_t modifiers);
@@ -79,8 +79,8 @@ class RowWindow : public PageWindow {
   tagTAV* Infobase() const override { return rows_->Infobase(); }
   void OnMeasuresChanged() override;
 
-  PageRows& Rows() const { return *rows_; }
-  RowView& View() { return view_; }
+  RecordRowCache& Rows() const { return *rows_; }
+  ListViewport& View() { return view_; }
   LineMeasures Measures() const { return {GetFont(Zoom()), Zoom()}; }
   // Lines are numbered from 0, starting with the first one in the window. `FindLineAt` returns nullopt if
   // there is no line at the point.
@@ -102,10 +102,10 @@ class RowWindow : public PageWindow {
   desk::AccessInfo DescribeAll();
 
   const Traits& traits_;
-  std::unique_ptr<PageRows> rows_;
-  RowView view_;
-  RowView::State displayedState_;  // the state that is on the screen, or will be after the next repaint
-  int32_t range_ = 0;              // maximum of the vertical scroll bar; 0 if all lines fit
+  std::unique_ptr<RecordRowCache> rows_;
+  ListViewport view_;
+  ListViewport::State displayedState_;  // the state that is on the screen, or will be after the next repaint
+  int32_t range_ = 0;                   // maximum of the vertical scroll bar; 0 if all lines fit
   bool isUpdatePosted_ = false;
   bool showsSelection_ = true;
   WheelCounter wheel_;

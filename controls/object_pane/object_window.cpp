@@ -37,19 +37,20 @@ void PaintMessage(ZDC surface, const ZRECT& area, std::string_view text) {
 }  // namespace
 
 void StartObjectWindow() {
-  RegisterControl({ObjectWindow::kClass, ControlProc<ObjectWindow>});
+  RegisterControl({EmbeddedObjectViewer::kClass, ControlProc<EmbeddedObjectViewer>});
 }
 
-ObjectWindow::ObjectWindow(ZWND window) : Control(window) {
+EmbeddedObjectViewer::EmbeddedObjectViewer(ZWND window) : Control(window) {
   client_.user = window;
   client_.proc = [](tagCLIENT* client, uint32_t code, uintptr_t first, uintptr_t second) -> intptr_t {
-    CallControl<ObjectWindow>(static_cast<ZWND>(client->user),
-                              [&](ObjectWindow& pane) { pane.OnObjectEvent(code, first, second); });
+    CallControl<EmbeddedObjectViewer>(static_cast<ZWND>(client->user), [&](EmbeddedObjectViewer& pane) {
+      pane.OnObjectEvent(code, first, second);
+    });
     return 0;
   };
 }
 
-void ObjectWindow::OnObjectEvent(uint32_t code, uintptr_t first, uintptr_t second) {
+void EmbeddedObjectViewer::OnObjectEvent(uint32_t code, uintptr_t first, uintptr_t second) {
   if (code == OBJ_CLIENT_CHANGED || code == OBJ_CLIENT_REPAINT) desk::Wnd_Invalidate(Window());
   if (code == OBJ_CLIENT_REPAINT) desk::Wnd_PaintNow(Window());
   const auto* const area = reinterpret_cast<const tagOBJLINK*>(first);
@@ -60,7 +61,7 @@ void ObjectWindow::OnObjectEvent(uint32_t code, uintptr_t first, uintptr_t secon
          reinterpret_cast<uintptr_t>(&clicked), second);
 }
 
-intptr_t ObjectWindow::HandleMessage(uint32_t message, uintptr_t wparam, intptr_t lparam) {
+intptr_t EmbeddedObjectViewer::HandleMessage(uint32_t message, uintptr_t wparam, intptr_t lparam) {
   switch (message) {
     case desk::WM_SIZE:
       horizontalAxis_.windowSize = desk::GetSizeParam(lparam).width;
@@ -116,7 +117,7 @@ intptr_t ObjectWindow::HandleMessage(uint32_t message, uintptr_t wparam, intptr_
   return desk::Wnd_CallDefault(Window(), message, wparam, lparam);
 }
 
-void ObjectWindow::Paint(ZDC surface) {
+void EmbeddedObjectViewer::Paint(ZDC surface) {
   const ZRECT window = desk::Wnd_GetClientRect(Window()), object = ObjectRect();
   if (infobase_ && id_ == tagTAVID{}) PaintMessage(surface, window, Ctl_Text(msg::kEmptyObjectPane));
   if (!object_) return;
@@ -129,7 +130,7 @@ void ObjectWindow::Paint(ZDC surface) {
   PaintMessage(surface, window, reason);
 }
 
-void ObjectWindow::ShowObject(tagTAV* infobase, const tagTAVID& id) {
+void EmbeddedObjectViewer::ShowObject(tagTAV* infobase, const tagTAVID& id) {
   if (infobase == infobase_ && id == id_) return;
   object_.reset();
   infobase_ = infobase;
@@ -147,36 +148,36 @@ void ObjectWindow::ShowObject(tagTAV* infobase, const tagTAVID& id) {
   if (code != ZRCTRL_OK) throw common::CException(code, loadFailure_);
 }
 
-ZSIZE ObjectWindow::NaturalSizeInPixels() const {
+ZSIZE EmbeddedObjectViewer::NaturalSizeInPixels() const {
   const auto pixels = [](int64_t twips) {
     return static_cast<int32_t>((twips * kPixelsPerInch + kTwipsPerInch - 1) / kTwipsPerInch);
   };
   return {pixels(natural_.width), pixels(natural_.height)};
 }
 
-void ObjectWindow::SetZoom(int32_t percent) {
+void EmbeddedObjectViewer::SetZoom(int32_t percent) {
   if (std::exchange(zoom_, percent) != percent && !fitsWindow_) LayOut();
 }
 
-void ObjectWindow::SetFitsWindow(bool fits) {
+void EmbeddedObjectViewer::SetFitsWindow(bool fits) {
   if (std::exchange(fitsWindow_, fits) != fits) LayOut();
 }
 
-void ObjectWindow::SetPalette(void* palette) {
+void EmbeddedObjectViewer::SetPalette(void* palette) {
   palette_ = palette;
   if (object_) object_->SetPalette(palette);
 }
 
-ZRECT ObjectWindow::ObjectRect() const {
+ZRECT EmbeddedObjectViewer::ObjectRect() const {
   return ZRECT::FromPositionAndSize({horizontalAxis_.GetObjectStart(), verticalAxis_.GetObjectStart()},
                                     {horizontalAxis_.objectSize, verticalAxis_.objectSize});
 }
 
-ZSIZE ObjectWindow::Resize(ZSIZE twips) {
+ZSIZE EmbeddedObjectViewer::Resize(ZSIZE twips) {
   return object_->SetSize(twips.width, twips.height) == 0 ? twips : natural_;
 }
 
-void ObjectWindow::LayOut() {
+void EmbeddedObjectViewer::LayOut() {
   ZSIZE pixels;
   if (object_) {
     const ZSIZE wanted =
@@ -193,7 +194,7 @@ void ObjectWindow::LayOut() {
   ReportScrolling();
 }
 
-void ObjectWindow::ReportScrolling() {
+void EmbeddedObjectViewer::ReportScrolling() {
   for (const Bar bar : {Bar::kHorizontal, Bar::kVertical}) {
     const ScrolledAxis& axis = GetAxis(bar);
     const bool isVertical = bar == Bar::kVertical;
@@ -204,12 +205,12 @@ void ObjectWindow::ReportScrolling() {
   }
 }
 
-void ObjectWindow::ReportPosition(Bar bar) {
+void EmbeddedObjectViewer::ReportPosition(Bar bar) {
   desk::Wnd_SetScrollPosition(Window(), bar, GetAxis(bar).position);
   Notify(bar == Bar::kVertical ? OBJECT_EVENT_VPOSITION : OBJECT_EVENT_HPOSITION, GetAxis(bar).position);
 }
 
-void ObjectWindow::Scroll(Bar bar, uint32_t code, int32_t thumb) {
+void EmbeddedObjectViewer::Scroll(Bar bar, uint32_t code, int32_t thumb) {
   ScrolledAxis& axis = GetAxis(bar);
   const int32_t shift = axis.position - axis.GetTargetPosition(code, thumb);
   if (shift == 0) return;
@@ -218,12 +219,12 @@ void ObjectWindow::Scroll(Bar bar, uint32_t code, int32_t thumb) {
   ReportPosition(bar);
 }
 
-void ObjectWindow::OnWheel(Bar bar, uintptr_t wparam) {
+void EmbeddedObjectViewer::OnWheel(Bar bar, uintptr_t wparam) {
   const int32_t pixels = wheel_.CountSteps(wparam, desk::Desk_WheelLines() * kObjectLineStep);
   Scroll(bar, desk::SB_THUMBPOSITION, GetAxis(bar).position + (bar == Bar::kVertical ? -pixels : pixels));
 }
 
-bool ObjectWindow::OnKey(uint32_t key, intptr_t lparam) {
+bool EmbeddedObjectViewer::OnKey(uint32_t key, intptr_t lparam) {
   const bool withCtrl = desk::Key_IsDown(desk::VK_CONTROL);
   switch (key) {
     case desk::VK_UP:
@@ -259,7 +260,7 @@ bool ObjectWindow::OnKey(uint32_t key, intptr_t lparam) {
   return true;
 }
 
-bool ObjectWindow::OnChar(uint32_t character) {
+bool EmbeddedObjectViewer::OnChar(uint32_t character) {
   if (character == '\r') {
     ExecuteVerb(kPrimaryVerb);
   } else if (character == '+') {
@@ -274,35 +275,35 @@ bool ObjectWindow::OnChar(uint32_t character) {
 
 // Passes a mouse message to the object, and returns whether the object has handled it. The local variable
 // keeps the object in memory, because a click on a link may show another object or destroy the window.
-bool ObjectWindow::SendMouseToObject(uint32_t message, uintptr_t keys, intptr_t point) {
+bool EmbeddedObjectViewer::SendMouseToObject(uint32_t message, uintptr_t keys, intptr_t point) {
   const std::shared_ptr<CHandlerObject> object = object_;
   return object && object->EventHandler(Window(), horizontalAxis_.GetObjectStart(),
                                         verticalAxis_.GetObjectStart(), message, keys, point) != 0;
 }
 
-void ObjectWindow::CallObject(const std::function<int32_t(CHandlerObject&)>& call) {
+void EmbeddedObjectViewer::CallObject(const std::function<int32_t(CHandlerObject&)>& call) {
   const std::shared_ptr<CHandlerObject> object = object_;
   if (!object) return;
   if (const int32_t code = call(*object)) throw common::CException(code, object->GetError());
 }
 
-void ObjectWindow::ExecuteVerb(int32_t verb) {
+void EmbeddedObjectViewer::ExecuteVerb(int32_t verb) {
   CallObject([&](CHandlerObject& object) {
     return object.ExecuteVerb(Window(), horizontalAxis_.GetObjectStart(), verticalAxis_.GetObjectStart(),
                               verb);
   });
 }
 
-void ObjectWindow::Print(ZDC printer, uint32_t pageNumber, PRINTPROGRESSPROC progress, void* user) {
+void EmbeddedObjectViewer::Print(ZDC printer, uint32_t pageNumber, PRINTPROGRESSPROC progress, void* user) {
   if (id_ == tagTAVID{}) Fail(ZRCTRL_FAILED, msg::kNoObjectToPrint);
   if (!infobase_) Fail(ZRCTRL_FAILED, msg::kNoInfobaseToPrintFrom);
   if (!object_) throw common::CException(ZRCTRL_FAILED, loadFailure_);
-  document::PrintedPages pages(infobase_, nullptr, printer, margins, pageNumber);
+  document::PagePrinter pages(infobase_, nullptr, printer, margins, pageNumber);
   PrintObject(printer, pages.Start());
   if (!progress || progress(user, 100, 0)) pages.EndPage();
 }
 
-void ObjectWindow::PrintObject(ZDC printer, const ZRECT& area) {
+void EmbeddedObjectViewer::PrintObject(ZDC printer, const ZRECT& area) {
   ZSIZE size;
   if (object_->GetSize(&size.width, &size.height) != 0) Fail(ZRCTRL_FAILED, msg::kUnknownObjectSize);
   const int32_t resolution = desk::Draw_Resolution(printer);

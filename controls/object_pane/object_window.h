@@ -13,10 +13,10 @@ namespace controls {
 
 void StartObjectWindow();
 
-class ObjectWindow : public Control {
+class EmbeddedObjectViewer : public Control {
  public:
   static constexpr const char* kClass = kObjectClass;
-  explicit ObjectWindow(ZWND window);
+  explicit EmbeddedObjectViewer(ZWND window);
   intptr_t HandleMessage(uint32_t message, uintptr_t wparam, intptr_t lparam) override;
 
   void ShowObject(tagTAV* infobase, const tagTAVID& id);

@@ -24,7 +24,7 @@ enum : int { kName = 110, kKind, kWarning, kProgramWarning, kOpen = 120, kSaveAs
 
 constexpr size_t kChunkSize = 1 << 20;
 
-int AskUser(ZWND owner, const std::string& name, const FileKind& kind, bool maySave) {
+int AskUser(ZWND owner, const std::string& name, const FileType& kind, bool maySave) {
   return Dlg_Run(GetResourceHandle(), kOpenFileDialog, owner,
                  [&](ZWND dialog, uint32_t message, uintptr_t wparam, intptr_t) {
                    if (message == WM_INITDIALOG) {
@@ -70,7 +70,7 @@ int32_t OpenFile(ZWND owner, const std::string& given, bool maySave) {
   if (beginning.empty() && file.GetSize() > 0) Fail(ZRCTRL_FAILED, msg::kCannotReadFile, {given});
 
   const std::string name = MakeSafeFileName(path.filename().string());
-  const FileKind kind = DetectFileKind(name, beginning);
+  const FileType kind = DetectFileType(name, beginning);
   if (kind.mayBeExecutable && !maySave) Fail(ZRCTRL_FAILED, msg::kNoRightToSaveProgram, {name});
   const int choice = AskUser(owner, name, kind, maySave);
   if (choice == kOpen && !kind.mayBeExecutable) {

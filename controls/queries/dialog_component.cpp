@@ -60,24 +60,24 @@ std::string_view RemoveComment(std::string_view serverText) {
 
 }  // namespace
 
-DialogComponent::DialogComponent(std::string_view name, std::string_view defaultName)
+LoadedQueryPlugin::LoadedQueryPlugin(std::string_view name, std::string_view defaultName)
     : binding_(std::make_shared<query::QueryComponentBinding>(name, GetLibraryLocale())) {
   if (!binding_->IsLoaded())
     binding_ = std::make_shared<query::QueryComponentBinding>(name = defaultName, GetLibraryLocale());
   isAdvanced_ = name == query::kAdvancedComponent;
 }
 
-void DialogComponent::SetInfobase(tagTAV* infobase, tagTAVBINDER* binder) {
+void LoadedQueryPlugin::SetInfobase(tagTAV* infobase, tagTAVBINDER* binder) {
   infobase_ = infobase;
   binder_ = binder;
   binding_->SetInfobaseVersion(Tav_GetInfobaseVersion(infobase));
 }
 
-bool DialogComponent::IsInfobaseInOlderFormat() const {
+bool LoadedQueryPlugin::IsInfobaseInOlderFormat() const {
   return Tav_GetInfobaseVersion(infobase_) < query::kCurrentInfobaseVersion;
 }
 
-std::string DialogComponent::ConvertToCurrentSyntax(const std::string& typed) const {
+std::string LoadedQueryPlugin::ConvertToCurrentSyntax(const std::string& typed) const {
   if (!isAdvanced_ || !binding_->IsLoaded() || IsInfobaseInOlderFormat()) return typed;
   const query::ComponentResult rewritten =
       query::QueryText_Translate31To4(infobase_, typed, LibraryVocabulary());
@@ -89,8 +89,8 @@ std::string DialogComponent::ConvertToCurrentSyntax(const std::string& typed) co
   return RemoveComment(before.text) == RemoveComment(after.text) ? typed : rewritten.text;
 }
 
-DialogComponent::WordList DialogComponent::ChooseWordList(query::TypedQuery typed,
-                                                          const WordList& current) const {
+LoadedQueryPlugin::WordList LoadedQueryPlugin::ChooseWordList(query::TypedQuery typed,
+                                                              const WordList& current) const {
   const query::EntryPoints& entries = binding_->GetEntryPoints();
   const tagQUERYSTRINGA record = ToQueryString(typed);
   tagQUERYITERATORINFOA info{};
@@ -107,7 +107,7 @@ DialogComponent::WordList DialogComponent::ChooseWordList(query::TypedQuery type
           request};
 }
 
-bool DialogComponent::IsListOfValues(const WordList& list) const {
+bool LoadedQueryPlugin::IsListOfValues(const WordList& list) const {
   constexpr uint32_t kText = 1;
   tagTAVID field;
   uint32_t type = 0;
@@ -116,7 +116,7 @@ bool DialogComponent::IsListOfValues(const WordList& list) const {
          Tav_GetFieldType(infobase_, &field, &type) == TAV_OK && type != kText;
 }
 
-DialogComponent::WordList DialogComponent::MakeComponentWordList(const tagQUERYSTRINGA& record) const {
+LoadedQueryPlugin::WordList LoadedQueryPlugin::MakeComponentWordList(const tagQUERYSTRINGA& record) const {
   tagVLISTBOXITERATOR* iterator = nullptr;
   char position[TAV_NAME_SIZE] = "", label[TAV_NAME_SIZE] = "";
   if (binding_->GetEntryPoints().Query_CreateListIteratorA(binding_->Handle(), &record, &iterator, position,
@@ -129,9 +129,10 @@ DialogComponent::WordList DialogComponent::MakeComponentWordList(const tagQUERYS
   return {{iterator, destroy}, label, position};
 }
 
-std::shared_ptr<tagVLISTBOXITERATOR> DialogComponent::MakeIterator(const query::ListRequest& request) const {
+std::shared_ptr<tagVLISTBOXITERATOR> LoadedQueryPlugin::MakeIterator(
+    const query::ListRequest& request) const {
   if (request.kind == QUERYLIST_KEYWORDS)
-    return std::make_shared<StringIterator>(ListKeywords(IsInfobaseInOlderFormat()));
+    return std::make_shared<StringVectorIterator>(ListKeywords(IsInfobaseInOlderFormat()));
   const auto made = std::make_shared<TavListIterator>();
   const auto create = [&](const char* name, const char* mask, tagTAVITERATOR** handle) {
     switch (request.kind) {
@@ -165,8 +166,8 @@ std::shared_ptr<tagVLISTBOXITERATOR> DialogComponent::MakeIterator(const query::
 // Creates an iterator for the headings that can follow the ones typed so far. `request.name` consists of a
 // level and the typed headings. The first of these headings belongs to this level, and each further one to
 // the next lower level.
-int32_t DialogComponent::CreateHeadingIterator(const query::ListRequest& request,
-                                               tagTAVITERATOR** handle) const {
+int32_t LoadedQueryPlugin::CreateHeadingIterator(const query::ListRequest& request,
+                                                 tagTAVITERATOR** handle) const {
   const size_t end = std::min(request.name.find(query::kPathSeparator), request.name.size());
   const std::string named = request.name.substr(0, end),
                     given = request.name.substr(std::min(end + 1, request.name.size()));
@@ -185,8 +186,8 @@ int32_t DialogComponent::CreateHeadingIterator(const query::ListRequest& request
   return Tav_CreateWrittenHeadingIteratorA(infobase_, name, request.mask.c_str(), handle);
 }
 
-std::optional<query::TypedQuery> DialogComponent::CompleteQuery(query::TypedQuery typed, const char* entry,
-                                                                bool force) const {
+std::optional<query::TypedQuery> LoadedQueryPlugin::CompleteQuery(query::TypedQuery typed, const char* entry,
+                                                                  bool force) const {
   const auto complete = binding_->GetEntryPoints().Query_TypeaheadA;
   query::TypedQuery done{std::string(typed.text.size() + kMaxEntryLength, '\0')};
   const tagQUERYSTRINGA in = ToQueryString(typed);
@@ -199,7 +200,7 @@ std::optional<query::TypedQuery> DialogComponent::CompleteQuery(query::TypedQuer
 
 int32_t QueryMapCreateMap(void* component, const char* query, QUERYMAPNODEPROC node, void* context) {
   using namespace controls;
-  const DialogComponent& from = *static_cast<DialogComponent*>(component);
+  const LoadedQueryPlugin& from = *static_cast<LoadedQueryPlugin*>(component);
   return ZRCTRL_OK == Guarded([&] {
            for (const MapNode& each : LabelMap(ReadQueryMap(from.Binder()), from.Binding(), query))
              if (!node(context, each.kind, each.childCount, each.text.c_str())) break;

@@ -11,10 +11,10 @@
 
 namespace controls {
 
-class DialogComponent {
+class LoadedQueryPlugin {
  public:
   // Starts the component called `name`, or the one called `defaultName` if there is no such component.
-  DialogComponent(std::string_view name, std::string_view defaultName);
+  LoadedQueryPlugin(std::string_view name, std::string_view defaultName);
 
   void SetInfobase(tagTAV* infobase, tagTAVBINDER* binder);
   tagTAV* Infobase() const { return infobase_; }

@@ -6,8 +6,9 @@
 
 namespace controls {
 
-inline query::Vocabulary LibraryVocabulary() {
-  return uikit::g_hinstResource ? query::Vocabulary(*uikit::g_hinstResource) : query::Vocabulary();
+inline query::LocalizedKeywords LibraryVocabulary() {
+  return uikit::g_hinstResource ? query::LocalizedKeywords(*uikit::g_hinstResource)
+                                : query::LocalizedKeywords();
 }
 
 }  // namespace controls

@@ -75,7 +75,7 @@ bool LiveSearch::Search(Purpose purpose) {
   isRunning_ = true;
   const int32_t result = Tav_ChangeQueryExA(owner_.SearchedBinder(), text.c_str(), options_, progress, this);
   isRunning_ = false;
-  if (hasHandledEvents_) owner_.OnStopped();
+  if (hasHandledEvents_) owner_.OnSearchStopped();
   if (failure_) std::rethrow_exception(std::exchange(failure_, nullptr));
   // If our callback cancels a search, the engine returns the same code as after a failure. The code is
   // therefore only checked if the search wasn't canceled.
@@ -95,7 +95,7 @@ int32_t LiveSearch::OnSearchProgress(uint32_t code, uintptr_t value) {
     partition_ = value ? *reinterpret_cast<const tagTAVID*>(value) : tagTAVID{};
   if (steady_clock::now() >= eventsDue_) {
     hasHandledEvents_ = true;
-    owner_.HandleEvents();
+    owner_.ProcessWindowEvents();
     eventsDue_ = steady_clock::now() + kEventInterval;
   }
   return isOutdated_ ? kCancel : kContinue;
@@ -105,7 +105,7 @@ void LiveSearch::StoreResult(uint32_t hits) {
   SearchResult found{hits, partition_};
   if (const std::string fault = FindQueryFault(owner_.SearchedBinder()); !fault.empty())
     found = {0, partition_, fault};
-  owner_.OnFound(found);
+  owner_.OnSearchFinished(found);
   result_ = std::move(found);
 }
 

@@ -29,12 +29,12 @@ class LiveSearch {
     // Must call `Run` after this delay. A new request replaces an earlier one that is still waiting.
     virtual void ScheduleSearch(std::chrono::milliseconds delay) = 0;
     // Called every 20 ms during a search to handle the events of the window. It may call any function of this
-    // class. `OnStopped` is called when the search is over.
-    virtual void HandleEvents() = 0;
-    virtual void OnStopped() = 0;
+    // class. `OnSearchStopped` is called when the search is over.
+    virtual void ProcessWindowEvents() = 0;
+    virtual void OnSearchStopped() = 0;
     // Called when a search has finished. The binder's query map belongs to this search only until this
     // function returns.
-    virtual void OnFound(const SearchResult& result) = 0;
+    virtual void OnSearchFinished(const SearchResult& result) = 0;
 
    protected:
     ~Owner() = default;

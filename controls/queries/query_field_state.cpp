@@ -17,7 +17,7 @@ std::optional<std::string_view> FindBetween(std::string_view text, std::string_v
 
 }  // namespace
 
-QueryFieldState::Change QueryFieldState::OnEdited(const TypedQuery& newField) {
+QueryInputFieldState::Change QueryInputFieldState::OnEdited(const TypedQuery& newField) {
   if (newField == field_) return Change::kNothing;
   if (newField.text.size() > std::max(kMaxTyped, field_.text.size())) return Change::kTooLong;
   const std::optional<TypedQuery> uncompleted = std::exchange(uncompleted_, std::nullopt);

@@ -10,7 +10,7 @@ namespace controls {
 
 using query::TypedQuery;
 
-class QueryFieldState {
+class QueryInputFieldState {
  public:
   // Users can't type more characters than this. The program may insert longer texts.
   static constexpr size_t kMaxTyped = 2047;

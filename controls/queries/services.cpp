@@ -28,8 +28,8 @@ int32_t CopyResult(const query::ComponentResult& result, char* buffer, uint32_t 
                          : Ctl_SetErrorText(result.code, message);
 }
 
-query::Components MakeComponents(tagTAV* infobase = nullptr) {
-  query::Components components(GetLibraryLocale());
+query::QueryTranslationDispatcher MakeComponents(tagTAV* infobase = nullptr) {
+  query::QueryTranslationDispatcher components(GetLibraryLocale());
   if (infobase) components.SetInfobaseVersion(Tav_GetInfobaseVersion(infobase));
   return components;
 }
@@ -98,7 +98,7 @@ int32_t Query_EncodeA(tagTAV* infobase, const char* query, char* buffer, uint32_
 int32_t Query_DecodeA(tagTAV* infobase, const char* stored, uint32_t length, char* buffer, uint32_t size,
                       int32_t isOlderForm) {
   return Guarded([&] {
-    query::Components components = MakeComponents(infobase);
+    query::QueryTranslationDispatcher components = MakeComponents(infobase);
     const std::string_view given(stored, length);
     return CopyResult(isOlderForm ? components.Decode(given, query::kOlderStoredOption)
                                   : components.Decode(query::UpdateItemNames(infobase, given)),
@@ -108,7 +108,7 @@ int32_t Query_DecodeA(tagTAV* infobase, const char* stored, uint32_t length, cha
 
 int32_t Query_Translate31To4A(tagTAV* infobase, const char* query, char* buffer, uint32_t size) {
   return Guarded([&]() -> int32_t {
-    const query::Vocabulary vocabulary = LibraryVocabulary();
+    const query::LocalizedKeywords vocabulary = LibraryVocabulary();
     const query::ComponentResult current = query::QueryText_Translate31To4(infobase, query, vocabulary);
     if (current.code == QUERY_OK && CopyResult(current, buffer, size) == QUERY_OK) return QUERY_OK;
     if (current.code == QUERY_OK) return query::kOlderQueryTooLong;

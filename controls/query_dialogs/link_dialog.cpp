@@ -69,7 +69,7 @@ std::unique_ptr<Target> OpenTarget(ZWND owner, tagTAV* home, const std::string& 
 
 class LinkDialog : public QueryDialog {
  public:
-  LinkDialog(ZWND parent, tagQUERYDLGA& parameters, DialogComponent component, std::string query,
+  LinkDialog(ZWND parent, tagQUERYDLGA& parameters, LoadedQueryPlugin component, std::string query,
              tagTAV* home, std::unique_ptr<Target> target)
       : QueryDialog(kLinkDialog, parent, parameters, std::move(component), std::move(query)), home_(home) {
     SetTarget(std::move(target));
@@ -92,8 +92,8 @@ class LinkDialog : public QueryDialog {
 
   // Finds the errors that prevent the user from accepting the dialog. Missing fields, groups, levels and
   // headings aren't such errors, because the user may add them later.
-  void OnFound(const LiveSearch::SearchResult& found) override {
-    QueryDialog::OnFound(found);
+  void OnSearchFinished(const LiveSearch::SearchResult& found) override {
+    QueryDialog::OnSearchFinished(found);
     const std::string_view serverText = Tav_GetBinderQueryA(component_.Binder());
     lastingError_ = query::FindErrorMessage(serverText);
     if (lastingError_.empty() && !query::NamesLevelOrHeading(serverText))
@@ -161,7 +161,7 @@ int32_t Query_LinkDialogExA(ZWND parent, tagTAV* infobase, tagQUERYDLGA* dialog)
     const std::string_view given =
         path ? std::string_view(dialog->query, std::min(dialog->queryLength, dialog->querySize))
              : GetQueryText(*dialog);
-    DialogComponent component = ComponentFor(given, *dialog);
+    LoadedQueryPlugin component = ComponentFor(given, *dialog);
     query::ComponentResult typed{QUERY_OK, std::string(query::SplitPrefix(given).query)};
     if (path)
       typed = component.Binding().Decode(query::UpdateItemNames(*path ? nullptr : infobase, typed.text));

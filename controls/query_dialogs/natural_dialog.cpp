@@ -12,7 +12,7 @@ using templates::kFirstField;
 
 constexpr uint32_t kNaturalDialog = 103;
 
-DialogComponent NaturalComponent(const tagQUERYDLGA& parameters) {
+LoadedQueryPlugin NaturalComponent(const tagQUERYDLGA& parameters) {
   return ConnectToBinder(
       {parameters.component ? parameters.component : query::kNaturalComponent, query::kNaturalComponent},
       parameters);

@@ -35,8 +35,8 @@ std::string GetLevelName(tagTAV* infobase, const tagTAVID& level) {
 
 }  // namespace
 
-QueryDialog::QueryDialog(uint32_t dialogId, ZWND parent, tagQUERYDLGA& parameters, DialogComponent component,
-                         std::string query)
+QueryDialog::QueryDialog(uint32_t dialogId, ZWND parent, tagQUERYDLGA& parameters,
+                         LoadedQueryPlugin component, std::string query)
     : SearchDialog(dialogId, parent, parameters, std::move(component), TAVQUERY_COUNT_PARTITIONS),
       firstQuery_(std::move(query)) {
   SetSize({parameters.width, parameters.height});
@@ -160,7 +160,7 @@ void QueryDialog::ShowSearching(bool isSearching) {
   Dlg_SetText(Window(), kResultsText, isSearching ? Ctl_Text(msg::kSearching, {GetHitCountText()}) : status_);
 }
 
-void QueryDialog::OnFound(const LiveSearch::SearchResult& found) {
+void QueryDialog::OnSearchFinished(const LiveSearch::SearchResult& found) {
   const char* serverText = Tav_GetBinderQueryA(component_.Binder());
   partition_ = found.partition;
   const std::string counted = GetHitCountText(), level = GetLevelName(component_.Infobase(), partition_);
@@ -173,12 +173,12 @@ void QueryDialog::OnFound(const LiveSearch::SearchResult& found) {
   ShowMapNodes(GetControl(kResultsMap), std::move(nodes));
 }
 
-DialogComponent ComponentFor(std::string_view query, const tagQUERYDLGA& parameters) {
+LoadedQueryPlugin ComponentFor(std::string_view query, const tagQUERYDLGA& parameters) {
   const std::string_view name = parameters.component ? parameters.component : query::kAdvancedComponent;
   return {query::SplitPrefix(query, name).component, query::kAdvancedComponent};
 }
 
-DialogComponent ConnectToBinder(DialogComponent component, const tagQUERYDLGA& parameters) {
+LoadedQueryPlugin ConnectToBinder(LoadedQueryPlugin component, const tagQUERYDLGA& parameters) {
   if (!parameters.binder) Fail(ZRCTRL_FAILED, msg::kDialogNotShown);
   component.SetInfobase(Tav_GetBinderTav(parameters.binder), parameters.binder);
   return component;

@@ -11,7 +11,7 @@ namespace controls {
 class QueryDialog : public SearchDialog {
  public:
   // `query` is the initial text of the first field, without the prefix that names a query component.
-  QueryDialog(uint32_t dialogId, ZWND parent, tagQUERYDLGA& parameters, DialogComponent component,
+  QueryDialog(uint32_t dialogId, ZWND parent, tagQUERYDLGA& parameters, LoadedQueryPlugin component,
               std::string query);
 
  protected:
@@ -24,7 +24,7 @@ class QueryDialog : public SearchDialog {
   void OnCommand(int id, int code) override;
   void OnOK() override;
   void OnHelp(int) override { SendHelp(QUERYDLG_QUERY); }
-  void OnFound(const LiveSearch::SearchResult& found) override;
+  void OnSearchFinished(const LiveSearch::SearchResult& found) override;
   intptr_t OnMessage(uint32_t message, uintptr_t wparam, intptr_t lparam) override;
 
   // The word list reads from the component's infobase. Stop it before another infobase is used, and start it
@@ -42,15 +42,15 @@ class QueryDialog : public SearchDialog {
 
   std::string firstQuery_, hitsFormat_, status_;
   tagTAVID partition_{};
-  std::optional<WordHelper> wordHelper_;
+  std::optional<WordCompleter> wordHelper_;
   desk::Subscription keyFilter_, mouseFilter_;
 };
 
 // Returns the component that the prefix of `query` names. If there is no prefix, uses the one in
 // `parameters`, or else the advanced query component.
-DialogComponent ComponentFor(std::string_view query, const tagQUERYDLGA& parameters);
+LoadedQueryPlugin ComponentFor(std::string_view query, const tagQUERYDLGA& parameters);
 // Connects the component to the binder in `parameters`. Throws if this binder is null.
-DialogComponent ConnectToBinder(DialogComponent component, const tagQUERYDLGA& parameters);
+LoadedQueryPlugin ConnectToBinder(LoadedQueryPlugin component, const tagQUERYDLGA& parameters);
 
 // For exported functions that have a parameter for each value: `MakeDialogParameters` combines them in a
 // struct, and `StoreIfNotNull` copies the results back.

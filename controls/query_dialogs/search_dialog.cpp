@@ -38,7 +38,7 @@ std::string_view GetQueryText(const tagQUERYDLGA& parameters) {
 }
 
 SearchDialog::SearchDialog(uint32_t dialogId, ZWND parent, tagQUERYDLGA& parameters,
-                           DialogComponent component, uint32_t searchOptions)
+                           LoadedQueryPlugin component, uint32_t searchOptions)
     : CZRDialog(dialogId, parent),
       parameters_(parameters),
       component_(std::move(component)),
@@ -128,12 +128,12 @@ void SearchDialog::OnTimer(uintptr_t) {
   if (!result_) search_.Run();
 }
 
-void SearchDialog::HandleEvents() {
+void SearchDialog::ProcessWindowEvents() {
   if (!std::exchange(showsSearching_, true)) ShowSearching(true);
   Loop_ProcessWindowEvents(Window());
 }
 
-void SearchDialog::OnStopped() {
+void SearchDialog::OnSearchStopped() {
   showsSearching_ = false;
   ShowSearching(false);
 }

@@ -18,7 +18,7 @@ class SearchDialog : public uikit::CZRDialog, protected LiveSearch::Owner {
   int32_t Run(const desk::StoredDialog* stored = nullptr);
 
  protected:
-  SearchDialog(uint32_t dialogId, ZWND parent, tagQUERYDLGA& parameters, DialogComponent component,
+  SearchDialog(uint32_t dialogId, ZWND parent, tagQUERYDLGA& parameters, LoadedQueryPlugin component,
                uint32_t searchOptions);
 
   // Returns the query that the user has entered, in the syntax of the query component.
@@ -42,7 +42,7 @@ class SearchDialog : public uikit::CZRDialog, protected LiveSearch::Owner {
   void OnOK() override { Accept(false); }
   void OnCancel() override;
 
-  void OnFound(const LiveSearch::SearchResult&) override {}
+  void OnSearchFinished(const LiveSearch::SearchResult&) override {}
 
   // Waits for the result of the search, and closes the dialog if the query can be accepted. If the query is
   // rejected, a message tells the user why.
@@ -55,15 +55,15 @@ class SearchDialog : public uikit::CZRDialog, protected LiveSearch::Owner {
   ZWND CommandSender() const { return sender_; }
 
   tagQUERYDLGA& parameters_;
-  DialogComponent component_;
+  LoadedQueryPlugin component_;
   LiveSearch search_;
 
  private:
   tagTAVBINDER* SearchedBinder() override { return component_.Binder(); }
   std::string ServerText() override;
   void ScheduleSearch(std::chrono::milliseconds delay) override;
-  void HandleEvents() override;
-  void OnStopped() override;
+  void ProcessWindowEvents() override;
+  void OnSearchStopped() override;
 
   void ShowOptionBoxes();
   void AcceptOrReject(const LiveSearch::SearchResult& result, bool appliesToAll);

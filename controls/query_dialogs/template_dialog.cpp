@@ -34,8 +34,8 @@ std::string ReadObject(tagTAV* infobase, const char* name) {
 
 // Reads a query template. If its queries are stored in the form that doesn't depend on the language, their
 // keywords are converted to the user's language.
-TemplateFile QueryTemplate_Read(tagTAV* infobase, const char* name) {
-  TemplateFile file;
+QueryTemplateFile QueryTemplate_Read(tagTAV* infobase, const char* name) {
+  QueryTemplateFile file;
   const ReadResult result = ReadTemplate(ReadObject(infobase, name), &file);
   if (file.header.firstVersion != 1 || file.header.secondVersion != 1)
     Fail(ZRCTRL_FAILED, msg::kUnknownTemplateVersion);
@@ -43,7 +43,7 @@ TemplateFile QueryTemplate_Read(tagTAV* infobase, const char* name) {
   const auto isField = [](const CDlgItem& item) { return platform::EqualNoCase(item.className, kEditClass); };
   if (std::ranges::none_of(file.items, isField)) Fail(ZRCTRL_FAILED, msg::kTemplateWithoutField);
 
-  query::Components components(GetLibraryLocale());
+  query::QueryTranslationDispatcher components(GetLibraryLocale());
   for (const auto& [stored, plain] :
        {std::tie(file.encodedQuery, file.query), std::tie(file.encodedHelp, file.help)}) {
     if (stored.empty()) continue;
@@ -58,7 +58,7 @@ TemplateFile QueryTemplate_Read(tagTAV* infobase, const char* name) {
 
 class TemplateDialog : public QueryDialog {
  public:
-  TemplateDialog(ZWND parent, tagQUERYDLGA& parameters, TemplateFile file)
+  TemplateDialog(ZWND parent, tagQUERYDLGA& parameters, QueryTemplateFile file)
       : QueryDialog(0, parent, parameters, ConnectToBinder(ComponentFor(file.query, {}), parameters), ""),
         file_(std::move(file)),
         form_(ToStoredDialog(file_, Purpose::kQueryDialog)),
@@ -73,7 +73,7 @@ class TemplateDialog : public QueryDialog {
   }
   void OnHelp(int) override { SendHelp(QUERYDLG_TEMPLATE, file_.help.c_str()); }
 
-  Expansion Expand(int edited) const {
+  QueryTemplateExpansion Expand(int edited) const {
     const auto valueOf = [&](int id) {
       return ControlValue{Dlg_Text(Window(), id), Dlg_IsChecked(Window(), id)};
     };
@@ -88,13 +88,13 @@ class TemplateDialog : public QueryDialog {
   }
 
   FieldContext GetFieldContext(int field) override {
-    const Expansion expansion = Expand(field);
+    const QueryTemplateExpansion expansion = Expand(field);
     if (!expansion.editedStart) return {};
     const size_t end = *expansion.editedStart + Dlg_Text(Window(), field).size();
     return {expansion.query.substr(0, *expansion.editedStart), expansion.query.substr(end)};
   }
 
-  const TemplateFile file_;
+  const QueryTemplateFile file_;
   const StoredDialog form_;
   const std::string_view text_;  // the template's query without the prefix that names a query component
 };

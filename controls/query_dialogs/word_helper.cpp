@@ -12,8 +12,8 @@ namespace controls {
 
 using namespace desk;
 
-WordHelper::WordHelper(ZWND dialog, const DialogComponent& component,
-                       std::function<FieldContext(int)> getFieldContext, std::function<void()> onChange)
+WordCompleter::WordCompleter(ZWND dialog, const LoadedQueryPlugin& component,
+                             std::function<FieldContext(int)> getFieldContext, std::function<void()> onChange)
     : dialog_(dialog),
       list_(Dlg_GetControl(dialog, templates::kWordList)),
       component_(component),
@@ -23,17 +23,17 @@ WordHelper::WordHelper(ZWND dialog, const DialogComponent& component,
   Wnd_Enable(list_, component.HasWordLists());
 }
 
-WordHelper::~WordHelper() {
+WordCompleter::~WordCompleter() {
   if (Wnd_Exists(list_)) VListBox_SetIterator(list_, nullptr);
 }
 
-void WordHelper::SetCurrentField(int field) {
+void WordCompleter::SetCurrentField(int field) {
   field_ = field;
   fieldState_.Set(Read());
   ShowWordList();
 }
 
-TypedQuery WordHelper::Read() const {
+TypedQuery WordCompleter::Read() const {
   const TextRange range = Dlg_TextSelection(dialog_, field_);
   TypedQuery now{Dlg_Text(dialog_, field_)};
   now.caret = std::min(static_cast<size_t>(range.start), now.text.size());
@@ -41,7 +41,7 @@ TypedQuery WordHelper::Read() const {
   return now;
 }
 
-void WordHelper::Write() {
+void WordCompleter::Write() {
   const TypedQuery& wanted = fieldState_.Field();
   if (Dlg_Text(dialog_, field_) != wanted.text) {
     // Replaces the selection, because users can undo this. They couldn't undo a call that sets the whole
@@ -55,26 +55,26 @@ void WordHelper::Write() {
                    static_cast<int>(wanted.caret));
 }
 
-void WordHelper::ProcessUserEdit() {
+void WordCompleter::ProcessUserEdit() {
   const TypedQuery now = Read();
   // A field that loses the focus also loses its selection. This change is ignored, so that an entry that the
   // user now clicks in the list still replaces the completion.
   if (Dlg_FocusedControlId(dialog_) != field_ && now.text == fieldState_.Field().text) return;
-  const QueryFieldState::Change change = fieldState_.OnEdited(now);
-  if (change == QueryFieldState::Change::kNothing) return;
+  const QueryInputFieldState::Change change = fieldState_.OnEdited(now);
+  if (change == QueryInputFieldState::Change::kNothing) return;
   ShowWordList();
   // Numbers and dates aren't completed, because users who type 13 don't mean 13.05.
-  if (change == QueryFieldState::Change::kLetter && !component_.IsListOfValues(wordList_))
+  if (change == QueryInputFieldState::Change::kLetter && !component_.IsListOfValues(wordList_))
     if (const auto completed = CompleteWithSelected(false); completed && *completed != fieldState_.Field())
       fieldState_.ApplyCompletion(*completed);
   Write();
-  if (change == QueryFieldState::Change::kTooLong)
+  if (change == QueryInputFieldState::Change::kTooLong)
     Dlg_MessageBox(dialog_, Ctl_Text(msg::kFieldIsFull), Ctl_Text(msg::kQueryTitle), kIconInformation);
 }
 
-bool WordHelper::ChooseWordList() {
+bool WordCompleter::ChooseWordList() {
   if (!list_) return false;
-  DialogComponent::WordList wanted =
+  LoadedQueryPlugin::WordList wanted =
       component_.ChooseWordList(getFieldContext_(field_).AddContext(fieldState_.Field()), wordList_);
   const bool isOtherList = wanted.iterator != wordList_.iterator;
   if (isOtherList) VListBox_SetIterator(list_, wanted.iterator.get());
@@ -83,12 +83,12 @@ bool WordHelper::ChooseWordList() {
   return isOtherList;
 }
 
-void WordHelper::ShowWordList() {
+void WordCompleter::ShowWordList() {
   ChooseWordList();
   if (list_) VListBox_SelectString(list_, wordList_.position.c_str());
 }
 
-std::optional<TypedQuery> WordHelper::CompleteWithSelected(bool force) const {
+std::optional<TypedQuery> WordCompleter::CompleteWithSelected(bool force) const {
   char entry[TAV_NAME_SIZE];
   if (!list_ || VListBox_GetString(list_, entry, sizeof entry) == 0) return {};
   const FieldContext context = getFieldContext_(field_);
@@ -101,7 +101,7 @@ std::optional<TypedQuery> WordHelper::CompleteWithSelected(bool force) const {
   return whole ? context.RemoveContext(*whole) : std::nullopt;
 }
 
-void WordHelper::InsertSelectedEntry() {
+void WordCompleter::InsertSelectedEntry() {
   const std::optional<TypedQuery> forced = CompleteWithSelected(true);
   if (!forced) return;
   fieldState_.Set(*forced);
@@ -111,7 +111,7 @@ void WordHelper::InsertSelectedEntry() {
   if (ChooseWordList()) ShowWordList();
 }
 
-void WordHelper::Insert(std::string_view text) {
+void WordCompleter::Insert(std::string_view text) {
   TypedQuery field = fieldState_.Field();
   field.text.replace(field.caret, field.selection, text);
   fieldState_.Set({field.text, field.caret + text.size()});
@@ -119,7 +119,7 @@ void WordHelper::Insert(std::string_view text) {
   ShowWordList();
 }
 
-bool WordHelper::AcceptCompletion() {
+bool WordCompleter::AcceptCompletion() {
   const TypedQuery field = fieldState_.Field();
   if (!fieldState_.HasCompletion() || field.selection <= 1 || field.text[field.caret] == ' ') return false;
   fieldState_.Set({field.text, field.caret + field.selection});

@@ -9,13 +9,13 @@
 
 namespace controls {
 
-class WordHelper {
+class WordCompleter {
  public:
   // `getFieldContext` returns the parts of the query before and after a field. `onChange` is called after
   // this class has changed the text of a field.
-  WordHelper(ZWND dialog, const DialogComponent& component,
-             std::function<FieldContext(int field)> getFieldContext, std::function<void()> onChange);
-  ~WordHelper();
+  WordCompleter(ZWND dialog, const LoadedQueryPlugin& component,
+                std::function<FieldContext(int field)> getFieldContext, std::function<void()> onChange);
+  ~WordCompleter();
 
   // Makes this the field that the word list helps with.
   void SetCurrentField(int field);
@@ -40,12 +40,12 @@ class WordHelper {
   std::optional<TypedQuery> CompleteWithSelected(bool force) const;
 
   ZWND dialog_, list_;
-  const DialogComponent& component_;
+  const LoadedQueryPlugin& component_;
   std::function<FieldContext(int)> getFieldContext_;
   std::function<void()> onChange_;
   int field_ = 0;
-  QueryFieldState fieldState_;
-  DialogComponent::WordList wordList_;
+  QueryInputFieldState fieldState_;
+  LoadedQueryPlugin::WordList wordList_;
 };
 
 }  // namespace controls

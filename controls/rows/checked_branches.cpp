@@ -73,10 +73,10 @@ std::vector<tagTOCCHECK> ReadChecks(tagTAVBINDER* binder) {
 
 void ApplyChecks(tagTAVBINDER* binder, std::span<const tagTOCCHECK> changes) {
   const TemporaryPage headings(binder, kAllHeadings);
-  Check(Tav_TagChildren(headings, ContentsRows::kAllBranches, false));
+  Check(Tav_TagChildren(headings, TableOfContentsRows::kAllBranches, false));
   for (const tagTOCCHECK& change : changes) {
-    const std::optional<uint32_t> index =
-        IsNone(change.heading) ? ContentsRows::kAllBranches : FindRecordIndex(headings, change.heading);
+    const std::optional<uint32_t> index = IsNone(change.heading) ? TableOfContentsRows::kAllBranches
+                                                                 : FindRecordIndex(headings, change.heading);
     if (index) Check(Tav_TagChildren(headings, *index, change.checked != 0));
   }
 }

@@ -15,16 +15,16 @@ constexpr uint32_t kCurrentFormat = 1024;
 
 }  // namespace
 
-bool ContentsRows::IsOfOlderFormat() const {
+bool TableOfContentsRows::IsOfOlderFormat() const {
   return Page() && Tav_GetInfobaseVersion(Infobase()) < kCurrentFormat;
 }
 
-void ContentsRows::OnBound() {
+void TableOfContentsRows::OnBound() {
   if (IsOfOlderFormat()) options_.checkBoxes = false;
   SkipEmptyLevels();
 }
 
-void ContentsRows::SkipEmptyLevels() {
+void TableOfContentsRows::SkipEmptyLevels() {
   if (!Page() || !ShowsImmediately()) return;
   // If there are hits, an empty table of contents may only mean that none of the hits is below a heading. The
   // depth therefore stays the same.
@@ -50,13 +50,13 @@ void ContentsRows::SkipEmptyLevels() {
   }
 }
 
-void ContentsRows::SetOptions(const ContentsOptions& options) {
+void TableOfContentsRows::SetOptions(const ContentsOptions& options) {
   if (options.checkBoxes && IsOfOlderFormat()) Fail(ZRCTRL_FAILED, msg::kTextIsReadOnly);
   ChangeSettings(&options_, options, Change::kRows);
   SkipEmptyLevels();
 }
 
-std::string ContentsRows::Description() const {
+std::string TableOfContentsRows::Description() const {
   std::string text =
       common::FormatPrintf("[include:[%s,%u]", {options_.onlyWithHits ? "hittoc" : "toc", options_.depth});
   if (options_.arrows) text += "[branchinfo]";
@@ -69,19 +69,19 @@ std::string ContentsRows::Description() const {
   return text;
 }
 
-void ContentsRows::Open(uint32_t record, bool allLevels) {
+void TableOfContentsRows::Open(uint32_t record, bool allLevels) {
   if (!Page()) return;
   Check(Tav_AddChildren(Page(), record, allLevels));
   MarkStale();
 }
 
-void ContentsRows::Close(uint32_t record) {
+void TableOfContentsRows::Close(uint32_t record) {
   if (!Page()) return;
   Check(Tav_RemoveChildren(Page(), record));
   MarkStale();
 }
 
-void ContentsRows::ExpandToRecord(const tagTAVID& record) {
+void TableOfContentsRows::ExpandToRecord(const tagTAVID& record) {
   if (!Page()) return;
   for (const Heading& heading : GetHeadingsAbove(Page(), record)) {
     const std::optional<uint32_t> index = Page() ? FindRecordIndex(Page(), heading.record) : std::nullopt;
@@ -89,7 +89,7 @@ void ContentsRows::ExpandToRecord(const tagTAVID& record) {
   }
 }
 
-void ContentsRows::SetChecked(uint32_t record, bool isChecked) {
+void TableOfContentsRows::SetChecked(uint32_t record, bool isChecked) {
   if (!Page() || IsOfOlderFormat()) return;
   Check(Tav_TagChildren(Page(), record, isChecked));
   MarkStale();
@@ -98,23 +98,23 @@ void ContentsRows::SetChecked(uint32_t record, bool isChecked) {
 // Returns the depth of the lowest heading that the page shows above a record, or 0 if there is none. Headings
 // in collapsed branches don't count. If they contain hits, they are also on the page, but only the words
 // around their hits are shown.
-uint32_t ContentsRows::FindVisibleHeadingDepth(const tagTAVID& record) {
+uint32_t TableOfContentsRows::FindVisibleHeadingDepth(const tagTAVID& record) {
   std::vector<Heading> above = GetHeadingsAbove(Page(), record);
   for (; !above.empty(); above.pop_back()) {
     const std::optional<uint32_t> index =
         above.back().record == record ? std::nullopt : FindRecordIndex(Page(), above.back().record);
     if (!index) continue;
-    const Line line = GetRow(*index)->lines.front();
+    const ContentsOrHitLine line = GetRow(*index)->lines.front();
     if (!line.isContext) return line.depth;
   }
   return 0;
 }
 
-Row ContentsRows::Read(uint32_t record) {
+Row TableOfContentsRows::Read(uint32_t record) {
   Row row;
   tagTAVID level = {};
-  const Line blank = {.isContext = true};
-  Line line = blank;
+  const ContentsOrHitLine blank = {.isContext = true};
+  ContentsOrHitLine line = blank;
   ReadRecord(Page(), record, [&](uint32_t token, uintptr_t a, uintptr_t b) {
     switch (token) {
       case TXR_RECORD_ID:
@@ -144,16 +144,16 @@ Row ContentsRows::Read(uint32_t record) {
     }
   });
   if (row.lines.empty()) row.lines.push_back(blank);
-  std::ranges::stable_partition(row.lines, [](const Line& each) { return !each.isContext; });
+  std::ranges::stable_partition(row.lines, [](const ContentsOrHitLine& each) { return !each.isContext; });
 
   const uint32_t depth =
       row.lines.front().isContext ? FindVisibleHeadingDepth(row.id) : GetLevelDepth(Page(), level);
-  for (Line& each : row.lines) each.depth = depth + each.isContext;
+  for (ContentsOrHitLine& each : row.lines) each.depth = depth + each.isContext;
   return row;
 }
 
-Line ContentsRows::MakeTextLine(std::string text) const {
-  Line line;
+ContentsOrHitLine TableOfContentsRows::MakeTextLine(std::string text) const {
+  ContentsOrHitLine line;
   line.marked.text = std::move(text);
   return line;
 }

@@ -16,7 +16,7 @@ struct ContentsOptions {
 };
 
 // Functions that change the page throw an exception if they fail, and do nothing if there is no page.
-class ContentsRows final : public PageRows {
+class TableOfContentsRows final : public RecordRowCache {
  public:
   const ContentsOptions& Options() const { return options_; }
   // Also collapses the tree to the depth given in the options. If there are no headings at this depth, the
@@ -40,7 +40,7 @@ class ContentsRows final : public PageRows {
  private:
   Row Read(uint32_t record) override;
   uint32_t FindVisibleHeadingDepth(const tagTAVID& record);
-  Line MakeTextLine(std::string text) const override;
+  ContentsOrHitLine MakeTextLine(std::string text) const override;
   void OnBound() override;
   bool ShowsImmediately() const override { return options_.depth != 0; }
   bool IsOfOlderFormat() const;

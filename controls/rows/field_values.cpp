@@ -71,7 +71,7 @@ struct Rendering {
 
 }  // namespace
 
-const FieldValues::Field& FieldValues::GetFieldInfo(const tagTAVID& id) {
+const FieldValueFormatter::Field& FieldValueFormatter::GetFieldInfo(const tagTAVID& id) {
   const auto [entry, isNew] = fields_.try_emplace(id);
   Field& field = entry->second;
   if (!isNew) return field;
@@ -85,7 +85,7 @@ const FieldValues::Field& FieldValues::GetFieldInfo(const tagTAVID& id) {
   return field;
 }
 
-std::string FieldValues::FormatValue(const tagTAVID& id, const std::string& text) {
+std::string FieldValueFormatter::FormatValue(const tagTAVID& id, const std::string& text) {
   if (!language_) uikit::NlsMgr_LoadLanguageModule(infobase_, &language_.emplace());
   if (!*language_) return text;
   const Field& field = GetFieldInfo(id);

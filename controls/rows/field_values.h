@@ -12,9 +12,9 @@
 namespace controls {
 
 // Caches the definitions of the fields. Create a new instance after a definition has changed.
-class FieldValues {
+class FieldValueFormatter {
  public:
-  explicit FieldValues(tagTAV* infobase) : infobase_(infobase) {}
+  explicit FieldValueFormatter(tagTAV* infobase) : infobase_(infobase) {}
 
   // Returns the value in the format of its field. The text is returned unchanged if the field doesn't contain
   // dates, times or numbers, if the text isn't a valid value, or if there is no language module.

@@ -69,11 +69,11 @@ class RecordContent {
 
 }  // namespace
 
-HitRows::~HitRows() {
+SearchHitRows::~SearchHitRows() {
   if (definitionsHandler_) Tav_UnregisterEventHandler(definitionsHandler_);
 }
 
-void HitRows::OnBound() {
+void SearchHitRows::OnBound() {
   if (definitionsHandler_) Tav_UnregisterEventHandler(std::exchange(definitionsHandler_, nullptr));
   areValuesOutdated_ = true;
   if (!Page()) return;
@@ -83,14 +83,14 @@ void HitRows::OnBound() {
 
 // Called when something in the infobase has changed. The titles of the columns and the formats of their
 // values depend on fields and levels, whose changes the page doesn't report.
-void HitRows::OnInfobaseEvent(void* user, uint32_t event, uintptr_t, uintptr_t) {
+void SearchHitRows::OnInfobaseEvent(void* user, uint32_t event, uintptr_t, uintptr_t) {
   if (event != TAV_EVENT_REFRESHED && !(event & (TAV_EVENT_FIELD | TAV_EVENT_LEVEL))) return;
-  auto& rows = *static_cast<HitRows*>(user);
+  auto& rows = *static_cast<SearchHitRows*>(user);
   rows.areValuesOutdated_ = true;
   Guarded([&] { rows.MarkStale(); });
 }
 
-void HitRows::SetColumns(std::span<const tagHITLISTCOLUMN> columns) {
+void SearchHitRows::SetColumns(std::span<const tagHITLISTCOLUMN> columns) {
   Settings wanted = settings_;
   wanted.columns.clear();
   for (tagHITLISTCOLUMN column : columns) {
@@ -107,18 +107,18 @@ void HitRows::SetColumns(std::span<const tagHITLISTCOLUMN> columns) {
   ChangeSettings(&settings_, wanted, Change::kRows);
 }
 
-void HitRows::SetColumnWidth(size_t column, int32_t width) {
+void SearchHitRows::SetColumnWidth(size_t column, int32_t width) {
   settings_.columns.at(column).width = std::clamp(width, 0, kMaxColumnWidth);
 }
 
-void HitRows::FitLastColumn(int32_t width) {
+void SearchHitRows::FitLastColumn(int32_t width) {
   if (Columns().empty()) return;
   int64_t left = width;
   for (size_t column = 0; column + 1 < Columns().size(); ++column) left -= Columns()[column].width;
   if (left > 0) SetColumnWidth(Columns().size() - 1, static_cast<int32_t>(left));
 }
 
-std::string HitRows::GetColumnTitle(size_t index) const {
+std::string SearchHitRows::GetColumnTitle(size_t index) const {
   const tagHITLISTCOLUMN& column = Columns().at(index);
   char name[TAV_NAME_SIZE] = "";
   tagTAVID level = {};
@@ -133,19 +133,19 @@ std::string HitRows::GetColumnTitle(size_t index) const {
   return Ctl_Text(kTitles[column.kind]);
 }
 
-void HitRows::SetContextWords(uint32_t wordCount) {
+void SearchHitRows::SetContextWords(uint32_t wordCount) {
   Settings wanted = settings_;
   wanted.contextWords = wordCount;
   if (wordCount != ContextWords()) ChangeSettings(&settings_, wanted, Change::kReset);
 }
 
-void HitRows::SetSorting(int32_t maxRecords, std::vector<tagHITLISTSORTKEY> keys,
-                         const ProgressCallback& progress) {
+void SearchHitRows::SetSorting(int32_t maxRecords, std::vector<tagHITLISTSORTKEY> keys,
+                               const ProgressCallback& progress) {
   ChangeSettings(&settings_, {Columns(), ContextWords(), maxRecords, std::move(keys)}, Change::kReset,
                  progress);
 }
 
-std::vector<tagHITLISTSORTKEY> HitRows::GetKeysAfterClick(size_t index) const {
+std::vector<tagHITLISTSORTKEY> SearchHitRows::GetKeysAfterClick(size_t index) const {
   constexpr size_t kMaxKeys = 2;
   const tagHITLISTCOLUMN& column = Columns().at(index);
   const tagHITLISTSORTKEY key = {sizeof key, column.field, 1, true};
@@ -161,23 +161,23 @@ std::vector<tagHITLISTSORTKEY> HitRows::GetKeysAfterClick(size_t index) const {
   return keys;
 }
 
-void HitRows::SetAppliesFieldFormats(bool on) {
+void SearchHitRows::SetAppliesFieldFormats(bool on) {
   appliesPictures_ = on;
   MarkStale();
 }
 
-bool HitRows::HasColumn(uint32_t kind) const {
+bool SearchHitRows::HasColumn(uint32_t kind) const {
   return std::ranges::find(Columns(), kind, &tagHITLISTCOLUMN::kind) != Columns().end();
 }
 
 // Reports whether a field no longer exists. The description of a page must not contain such a field, because
 // the page would then reject the whole description.
-bool HitRows::IsFieldDeleted(const tagTAVID& field) const {
+bool SearchHitRows::IsFieldDeleted(const tagTAVID& field) const {
   uint32_t type = 0;
   return IsNone(field) || (Page() && Tav_GetFieldType(Infobase(), &field, &type) != TAV_OK);
 }
 
-std::string HitRows::DescribeSorting() const {
+std::string SearchHitRows::DescribeSorting() const {
   std::string keys = Keys().empty() ? "[relevance]" : "";
   for (const tagHITLISTSORTKEY& key : Keys()) {
     if (IsNone(key.field)) break;
@@ -187,7 +187,7 @@ std::string HitRows::DescribeSorting() const {
   return keys.empty() ? "" : common::FormatPrintf("[sort,%d:%s]", {MaxRecords(), keys});
 }
 
-std::string HitRows::DescribeColumns() const {
+std::string SearchHitRows::DescribeColumns() const {
   std::string text;
   for (const tagHITLISTCOLUMN& column : Columns()) {
     if (column.kind == HITLIST_COLUMN_RELEVANCE) text += "[relevancewt]";
@@ -198,7 +198,7 @@ std::string HitRows::DescribeColumns() const {
   return text + "]";
 }
 
-std::string HitRows::Description() const {
+std::string SearchHitRows::Description() const {
   const std::string context =
       ContextWords() ? common::FormatPrintf("[kwic,%u][highlight]", {ContextWords()}) : "";
   if (!HasColumn(HITLIST_COLUMN_PARTITION)) {
@@ -208,12 +208,12 @@ std::string HitRows::Description() const {
          (context.empty() ? "" : "[include:[hitrecords]" + context + "]");
 }
 
-Row HitRows::Read(uint32_t record) {
+Row SearchHitRows::Read(uint32_t record) {
   RecordContent content;
   ReadRecord(Page(), record, std::bind_front(&RecordContent::HandleToken, &content));
   if (std::exchange(areValuesOutdated_, false)) values_.emplace(Infobase());
 
-  Line cells = {.weight = content.weight};
+  ContentsOrHitLine cells = {.weight = content.weight};
   for (const tagHITLISTCOLUMN& column : Columns()) {
     std::string& cell = cells.cells.emplace_back();
     if (column.kind == HITLIST_COLUMN_HEADING) cell = content.fullHeading;
@@ -230,8 +230,8 @@ Row HitRows::Read(uint32_t record) {
   return row;
 }
 
-Line HitRows::MakeTextLine(std::string text) const {
-  Line line;
+ContentsOrHitLine SearchHitRows::MakeTextLine(std::string text) const {
+  ContentsOrHitLine line;
   for (const tagHITLISTCOLUMN& column : Columns()) {
     line.cells.push_back(column.kind == HITLIST_COLUMN_RELEVANCE ? "" : std::exchange(text, ""));
   }

@@ -12,11 +12,11 @@
 namespace controls {
 
 // Functions that change the page throw an exception if they fail.
-class HitRows final : public PageRows {
+class SearchHitRows final : public RecordRowCache {
  public:
   static constexpr int32_t kMaxColumnWidth = 32767;
 
-  ~HitRows() override;
+  ~SearchHitRows() override;
 
   const std::vector<tagHITLISTCOLUMN>& Columns() const { return settings_.columns; }
   void SetColumns(std::span<const tagHITLISTCOLUMN> columns);
@@ -50,7 +50,7 @@ class HitRows final : public PageRows {
   };
 
   Row Read(uint32_t record) override;
-  Line MakeTextLine(std::string text) const override;
+  ContentsOrHitLine MakeTextLine(std::string text) const override;
   void OnBound() override;
   Change GetQueryChange() const override { return Change::kReset; }
   static void OnInfobaseEvent(void* user, uint32_t event, uintptr_t first, uintptr_t second);
@@ -62,7 +62,8 @@ class HitRows final : public PageRows {
 
   Settings settings_;
   bool appliesPictures_ = false;
-  std::optional<FieldValues> values_;  // created when needed, and again after a definition has changed
+  std::optional<FieldValueFormatter>
+      values_;  // created when needed, and again after a definition has changed
   bool areValuesOutdated_ = false;
   tagTAVEVENT* definitionsHandler_ = nullptr;
 };

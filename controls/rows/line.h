@@ -30,7 +30,7 @@ struct MarkedText {
 
 enum class CheckState { kNo, kYes, kPartly };
 
-struct Line {
+struct ContentsOrHitLine {
   bool isContext = false;  // true for words around hits, false for a heading or a row of cells
   MarkedText marked;
 
@@ -44,12 +44,12 @@ struct Line {
   std::vector<std::string> cells;  // one for each column
   uint32_t weight = 0;
 
-  bool operator==(const Line&) const = default;
+  bool operator==(const ContentsOrHitLine&) const = default;
 };
 
 struct Row {
   tagTAVID id = {};
-  std::vector<Line> lines;  // at least one
+  std::vector<ContentsOrHitLine> lines;  // at least one
   bool operator==(const Row&) const = default;
 };
 

@@ -15,7 +15,7 @@ constexpr size_t kMaxCachedRows = 256;
 
 }  // namespace
 
-void PageRows::BindPage(tagTAVPAGE* page) {
+void RecordRowCache::BindPage(tagTAVPAGE* page) {
   pageWatch_.Stop();
   allRecordsWatch_.Stop();
   count_ = 0;
@@ -31,12 +31,12 @@ void PageRows::BindPage(tagTAVPAGE* page) {
   OnBound();
 }
 
-void PageRows::OnPageEvent(uint32_t event, uint32_t count) {
+void RecordRowCache::OnPageEvent(uint32_t event, uint32_t count) {
   if (event == TAV_PAGE_DESTROYED) return BindPage(nullptr);
   MarkStale(event == TAV_PAGE_REBUILT && count == 0 ? GetQueryChange() : Change::kRows);
 }
 
-void PageRows::UpdatePageDescription(ProgressCallback progress) {
+void RecordRowCache::UpdatePageDescription(ProgressCallback progress) {
   if (!Page()) return;
   const auto reportProgress = [](void* user, uint32_t, uintptr_t) -> int32_t {
     constexpr int32_t kContinue = 0, kCancel = -1;
@@ -45,13 +45,13 @@ void PageRows::UpdatePageDescription(ProgressCallback progress) {
   Check(Tav_ChangePageExA(Page(), Description().c_str(), progress ? +reportProgress : nullptr, &progress));
 }
 
-void PageRows::MarkStale(Change change) {
+void RecordRowCache::MarkStale(Change change) {
   pendingChange_ = std::max(pendingChange_, change);
   areRowsWithheld_ = false;
   if (listener_) listener_();
 }
 
-PageRows::Change PageRows::Update() {
+RecordRowCache::Change RecordRowCache::Update() {
   if (pendingChange_ == Change::kNone || (Infobase() && !CanReadInfobase(Infobase()))) return Change::kNone;
   const Change change = std::exchange(pendingChange_, Change::kNone);
   rows_.clear();
@@ -60,7 +60,7 @@ PageRows::Change PageRows::Update() {
   return change;
 }
 
-Row PageRows::ReadRowOrError(uint32_t record) {
+Row RecordRowCache::ReadRowOrError(uint32_t record) {
   Row row;
   std::string text;
   try {
@@ -80,7 +80,7 @@ Row PageRows::ReadRowOrError(uint32_t record) {
   return row;
 }
 
-std::shared_ptr<const Row> PageRows::GetRow(uint32_t record) {
+std::shared_ptr<const Row> RecordRowCache::GetRow(uint32_t record) {
   if (const auto cached = rows_.find(record); cached != rows_.end()) return cached->second;
   auto row = std::make_shared<const Row>(ReadRowOrError(record));
   if (rows_.size() >= kMaxCachedRows) {
@@ -91,7 +91,7 @@ std::shared_ptr<const Row> PageRows::GetRow(uint32_t record) {
   return rows_[record] = row;
 }
 
-int32_t PageRows::MoveByLines(LinePosition* position, int32_t lineCount) {
+int32_t RecordRowCache::MoveByLines(LinePosition* position, int32_t lineCount) {
   int32_t moved = 0;
   for (; moved < lineCount && position->record < count_; ++moved) {
     if (position->line + 1 < GetRow(position->record)->lines.size()) {

@@ -19,7 +19,7 @@ struct LinePosition {
   auto operator<=>(const LinePosition&) const = default;
 };
 
-class PageRows {
+class RecordRowCache {
  public:
   // Called repeatedly while the page is being sorted. If it returns false, sorting stops, and the page and
   // the settings stay as they were.
@@ -28,7 +28,7 @@ class PageRows {
   // still exist; after kReset, it starts at the first one.
   enum class Change { kNone, kRows, kReset };
 
-  virtual ~PageRows() = default;
+  virtual ~RecordRowCache() = default;
 
   // Attaches this object to a page, or detaches it if `page` is null. If this fails, the function throws and
   // no page is attached.
@@ -72,7 +72,7 @@ class PageRows {
 
   void UpdatePageDescription(ProgressCallback progress = {});
   virtual Row Read(uint32_t record) = 0;
-  virtual Line MakeTextLine(std::string text) const = 0;
+  virtual ContentsOrHitLine MakeTextLine(std::string text) const = 0;
   // Called after a page has been attached or detached.
   virtual void OnBound() {}
   // Returns the kind of change that a new query causes.
@@ -85,10 +85,10 @@ class PageRows {
   void OnPageEvent(uint32_t event, uint32_t count);
   Row ReadRowOrError(uint32_t record);
 
-  PageWatch pageWatch_{std::bind_front(&PageRows::OnPageEvent, this)};
+  SearchResultChangeListener pageWatch_{std::bind_front(&RecordRowCache::OnPageEvent, this)};
   // Watches an additional page that contains all records. The attached page doesn't report changes to records
   // that it doesn't show, but these records affect its arrows, hit counts and headings.
-  PageWatch allRecordsWatch_{[this](uint32_t, uint32_t) { MarkStale(); }};
+  SearchResultChangeListener allRecordsWatch_{[this](uint32_t, uint32_t) { MarkStale(); }};
   std::function<void()> listener_;
   Change pendingChange_ = Change::kNone;
   bool areRowsWithheld_ = false;  // see `ShowsImmediately`

@@ -6,13 +6,13 @@
 
 namespace controls {
 
-void PageWatch::WatchPage(tagTAVPAGE* page) {
+void SearchResultChangeListener::WatchPage(tagTAVPAGE* page) {
   Stop();
   Check(Tav_RegPageEventHandler(page, OnEvent, this, &handler_));
   page_ = page;
 }
 
-void PageWatch::WatchNewPage(tagTAVBINDER* binder, const char* description) {
+void SearchResultChangeListener::WatchNewPage(tagTAVBINDER* binder, const char* description) {
   Stop();
   Check(Tav_AddPageA(binder, description, &page_));
   ownsPage_ = true;
@@ -21,14 +21,14 @@ void PageWatch::WatchNewPage(tagTAVBINDER* binder, const char* description) {
   CheckLibraryCode(code);
 }
 
-void PageWatch::Stop() {
+void SearchResultChangeListener::Stop() {
   if (handler_) Tav_UnregPageEventHandler(std::exchange(handler_, nullptr));
   tagTAVPAGE* page = std::exchange(page_, nullptr);
   if (std::exchange(ownsPage_, false)) Tav_RemovePage(page);
 }
 
-void PageWatch::OnEvent(void* user, uint32_t event, uint32_t, uint32_t count) {
-  auto& watch = *static_cast<PageWatch*>(user);
+void SearchResultChangeListener::OnEvent(void* user, uint32_t event, uint32_t, uint32_t count) {
+  auto& watch = *static_cast<SearchResultChangeListener*>(user);
   if (event == TAV_PAGE_DESTROYED) {
     watch.ownsPage_ = false;
     watch.Stop();

@@ -7,16 +7,16 @@
 
 namespace controls {
 
-class PageWatch {
+class SearchResultChangeListener {
  public:
   // Called with a TAV_PAGE_ constant and its value `count`, which is usually the number of changed records,
   // while the function that causes the event is still running. For TAV_PAGE_DESTROYED, `Page` already returns
   // null. If the listener throws, the exception becomes the library's error text.
   using Listener = std::function<void(uint32_t event, uint32_t count)>;
-  explicit PageWatch(Listener listener) : listener_(std::move(listener)) {}
-  ~PageWatch() { Stop(); }
-  PageWatch(const PageWatch&) = delete;
-  PageWatch& operator=(const PageWatch&) = delete;
+  explicit SearchResultChangeListener(Listener listener) : listener_(std::move(listener)) {}
+  ~SearchResultChangeListener() { Stop(); }
+  SearchResultChangeListener(const SearchResultChangeListener&) = delete;
+  SearchResultChangeListener& operator=(const SearchResultChangeListener&) = delete;
 
   tagTAVPAGE* Page() const { return page_; }
   tagTAV* Infobase() const { return page_ ? Tav_GetBinderPageTav(page_) : nullptr; }

@@ -4,9 +4,9 @@
 
 namespace controls {
 
-void RowView::ApplyPageChanges() {
-  const PageRows::Change change = rows_.Update();
-  if (change == PageRows::Change::kNone) return;
+void ListViewport::ApplyPageChanges() {
+  const RecordRowCache::Change change = rows_.Update();
+  if (change == RecordRowCache::Change::kNone) return;
   if (rows_.Count() == 0) {
     current_ = {};
     currentId_ = {};
@@ -16,7 +16,7 @@ void RowView::ApplyPageChanges() {
   // If the page no longer shows the record, the manager returns the index of the one before it.
   LinePosition position;
   int32_t missing = 0;
-  if (change == PageRows::Change::kReset || IsNone(currentId_) ||
+  if (change == RecordRowCache::Change::kReset || IsNone(currentId_) ||
       Tav_FindRecordByID(rows_.Page(), &currentId_, &position.record, &missing) != TAV_OK) {
     position = {};
   } else if (!missing) {
@@ -26,7 +26,7 @@ void RowView::ApplyPageChanges() {
   FitToHeight();
 }
 
-void RowView::SetCurrentLine(LinePosition position) {
+void ListViewport::SetCurrentLine(LinePosition position) {
   position.record = std::min(position.record, rows_.Count() - 1);
   const std::shared_ptr<const Row> row = rows_.GetRow(position.record);
   current_ = {position.record, std::min(position.line, static_cast<uint32_t>(row->lines.size()) - 1)};
@@ -35,7 +35,7 @@ void RowView::SetCurrentLine(LinePosition position) {
 
 // Scrolls so that there is no empty space above the first line. There is none below the last line either,
 // unless the page has too few lines to fill the window.
-void RowView::FitToHeight() {
+void ListViewport::FitToHeight() {
   LinePosition below = current_, above = current_;
   const int32_t linesBelow = rows_.MoveByLines(&below, std::max(height_ - 1 - state_.current, 0));
   state_.current = -rows_.MoveByLines(&above, -(height_ - 1 - linesBelow));
@@ -43,39 +43,39 @@ void RowView::FitToHeight() {
   ++state_.layout;
 }
 
-RowView::State RowView::GetState() {
+ListViewport::State ListViewport::GetState() {
   ApplyPageChanges();
   return state_;
 }
 
-void RowView::SetHeight(int32_t lines) {
+void ListViewport::SetHeight(int32_t lines) {
   height_ = std::max(lines, 1);
   if (!IsEmpty()) FitToHeight();
 }
 
-bool RowView::IsEmpty() {
+bool ListViewport::IsEmpty() {
   ApplyPageChanges();
   return rows_.Count() == 0;
 }
 
-bool RowView::ShowsAllLines() {
+bool ListViewport::ShowsAllLines() {
   ApplyPageChanges();
   LinePosition first;
   return rows_.Count() <= static_cast<uint32_t>(height_) && rows_.MoveByLines(&first, height_) < height_;
 }
 
-uint32_t RowView::CurrentRecord() {
+uint32_t ListViewport::CurrentRecord() {
   ApplyPageChanges();
   return current_.record;
 }
 
-std::optional<VisibleLine> RowView::Current() {
+std::optional<VisibleLine> ListViewport::Current() {
   if (IsEmpty()) return std::nullopt;
   SetCurrentLine(current_);  // the row may have been read again and have fewer lines now
   return VisibleLine{current_, rows_.GetRow(current_.record)};
 }
 
-std::vector<VisibleLine> RowView::GetVisibleLines(int32_t count) {
+std::vector<VisibleLine> ListViewport::GetVisibleLines(int32_t count) {
   std::vector<VisibleLine> lines;
   if (IsEmpty()) return lines;
   LinePosition position = current_;
@@ -87,7 +87,7 @@ std::vector<VisibleLine> RowView::GetVisibleLines(int32_t count) {
   return lines;
 }
 
-void RowView::MoveByLines(int32_t lineCount) {
+void ListViewport::MoveByLines(int32_t lineCount) {
   if (IsEmpty()) return;
   LinePosition position = current_;
   const int32_t wanted = state_.current + rows_.MoveByLines(&position, lineCount);
@@ -96,7 +96,7 @@ void RowView::MoveByLines(int32_t lineCount) {
   state_.scrolled += wanted - state_.current;
 }
 
-void RowView::GoTo(uint32_t recordIndex) {
+void ListViewport::GoTo(uint32_t recordIndex) {
   if (IsEmpty()) return;
   const LinePosition wanted = {std::min(recordIndex, rows_.Count() - 1), 0};
   const std::vector<VisibleLine> shown = GetVisibleLines(height_);
@@ -110,12 +110,12 @@ void RowView::GoTo(uint32_t recordIndex) {
   FitToHeight();
 }
 
-int32_t RowView::GetScrollPosition(int32_t range) {
+int32_t ListViewport::GetScrollPosition(int32_t range) {
   ApplyPageChanges();
   return rows_.Count() > 1 ? static_cast<int32_t>(int64_t{current_.record} * range / (rows_.Count() - 1)) : 0;
 }
 
-void RowView::SetScrollPosition(int32_t position, int32_t range) {
+void ListViewport::SetScrollPosition(int32_t position, int32_t range) {
   if (IsEmpty()) return;
   const auto record =
       static_cast<uint32_t>(int64_t{std::clamp(position, 0, range)} * (rows_.Count() - 1) / range);

@@ -15,11 +15,11 @@ struct VisibleLine {
   LinePosition position;
   std::shared_ptr<const Row> row;
 
-  const Line& operator*() const { return row->lines[position.line]; }
-  const Line* operator->() const { return &**this; }
+  const ContentsOrHitLine& operator*() const { return row->lines[position.line]; }
+  const ContentsOrHitLine* operator->() const { return &**this; }
 };
 
-class RowView {
+class ListViewport {
  public:
   // The window compares this state with the previous one to find out what to repaint.
   struct State {
@@ -29,7 +29,7 @@ class RowView {
     bool operator==(const State&) const = default;
   };
 
-  explicit RowView(PageRows& rows) : rows_(rows) {}
+  explicit ListViewport(RecordRowCache& rows) : rows_(rows) {}
 
   // If the page has changed, each of the following functions first updates the view.
 
@@ -65,7 +65,7 @@ class RowView {
   void SetCurrentLine(LinePosition position);
   void FitToHeight();
 
-  PageRows& rows_;
+  RecordRowCache& rows_;
   int32_t height_ = 1;
   LinePosition current_;
   tagTAVID currentId_ = {};

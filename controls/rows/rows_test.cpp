@@ -32,7 +32,7 @@ class RowsTest : public platform::TestFolder {
   TestBook book_;
 };
 
-void MoveAtRandom(RowView& view, std::mt19937& random) {
+void MoveAtRandom(ListViewport& view, std::mt19937& random) {
   const uint32_t choice = random() % 4;
   if (choice == 0) view.MoveByLines(static_cast<int32_t>(random() % 21) - 10);
   if (choice == 1) view.GoTo(random() % 60);
@@ -42,9 +42,9 @@ void MoveAtRandom(RowView& view, std::mt19937& random) {
 
 // Checks that the lines fill the window, include the current line, and are the same as in `fresh`, which has
 // just read the same page.
-void ExpectShows(RowView& view, PageRows& fresh) {
+void ExpectShows(ListViewport& view, RecordRowCache& fresh) {
   fresh.Update();
-  std::vector<std::pair<LinePosition, Line>> all, shown;
+  std::vector<std::pair<LinePosition, ContentsOrHitLine>> all, shown;
   for (uint32_t record = 0; record < fresh.Count(); ++record) {
     const auto row = fresh.GetRow(record);
     for (uint32_t line = 0; line < row->lines.size(); ++line)
@@ -57,9 +57,9 @@ void ExpectShows(RowView& view, PageRows& fresh) {
   ASSERT_EQ(shown.at(view.GetState().current).first, view.Current()->position);
 }
 
-std::vector<std::string> GetLineTexts(PageRows& rows) {
+std::vector<std::string> GetLineTexts(RecordRowCache& rows) {
   std::vector<std::string> texts;
-  RowView view(rows);
+  ListViewport view(rows);
   rows.MarkStale();
   for (const VisibleLine& line : view.GetVisibleLines(100)) {
     std::string text = line->marked.text;
@@ -75,14 +75,14 @@ std::vector<std::string> GetLineTexts(PageRows& rows) {
 TEST_F(RowsTest, KeepsPositionWhenShownDuringSave) {
   std::mt19937 random(3);
   book_.AddRandomRecords(random, 90);
-  ContentsRows rows;
-  RowView view(rows);
+  TableOfContentsRows rows;
+  ListViewport view(rows);
   rows.BindPage(book_.NewPage(rows.Description()));
   view.SetHeight(5);
   view.GoTo(3);
   book_.Remove(book_.records.size() - 1);
   const TavProgressProc show = [](void* view, uint32_t, const char*) -> int {
-    return !static_cast<RowView*>(view)->GetVisibleLines(5).empty();
+    return !static_cast<ListViewport*>(view)->GetVisibleLines(5).empty();
   };
   rows.MarkStale();
   ASSERT_EQ(Tav_CommitA(book_.infobase, show, &view), TAV_OK) << Tav_GetErrorA();
@@ -92,8 +92,8 @@ TEST_F(RowsTest, KeepsPositionWhenShownDuringSave) {
 TEST_F(RowsTest, ContentsEqualNewlyReadPage) {
   std::mt19937 random(3);
   book_.AddRandomRecords(random, 90);
-  ContentsRows rows;
-  RowView view(rows);
+  TableOfContentsRows rows;
+  ListViewport view(rows);
   rows.BindPage(book_.NewPage(rows.Description()));
   for (int step = 0; step < 600; ++step) {
     SCOPED_TRACE(step);
@@ -113,7 +113,7 @@ TEST_F(RowsTest, ContentsEqualNewlyReadPage) {
       ASSERT_EQ(view.Current()->row->id, before->row->id);
     }
     for (int moves = 0; moves < 2; ++moves) {
-      ContentsRows fresh;
+      TableOfContentsRows fresh;
       fresh.SetOptions(rows.Options());
       fresh.BindPage(rows.Page());
       ASSERT_NO_FATAL_FAILURE(ExpectShows(view, fresh));
@@ -125,8 +125,8 @@ TEST_F(RowsTest, ContentsEqualNewlyReadPage) {
 TEST_F(RowsTest, HitListEqualsNewPage) {
   std::mt19937 random(4);
   book_.AddRandomRecords(random, 70);
-  HitRows rows;
-  RowView view(rows);
+  SearchHitRows rows;
+  ListViewport view(rows);
   rows.BindPage(book_.NewPage(rows.Description()));
   for (int step = 0; step < 300; ++step) {
     SCOPED_TRACE(step);
@@ -143,7 +143,7 @@ TEST_F(RowsTest, HitListEqualsNewPage) {
       ASSERT_EQ(view.CurrentRecord(), 0u);
     }
     if (choice > 2) ChangeRecordsOrQuery(random);
-    HitRows fresh;
+    SearchHitRows fresh;
     fresh.SetColumns(rows.Columns());
     fresh.SetContextWords(rows.ContextWords());
     fresh.SetSorting(rows.MaxRecords(), rows.Keys());
@@ -161,7 +161,7 @@ TEST_F(RowsTest, ShowsContextBelowHeadingAndSelectsHeadingAfterCollapsing) {
   book_.Add(TestBook::kText, "one two oak three four");
   book_.Add(1, "Shrubs");
   book_.Save();
-  ContentsRows rows;
+  TableOfContentsRows rows;
   EXPECT_EQ(rows.Description(), "[include:[toc,1][branchinfo][heading]]");
   rows.SetOptions({.contextWords = 1, .depth = 2});
   rows.BindPage(book_.NewPage(rows.Description()));
@@ -174,7 +174,7 @@ TEST_F(RowsTest, ShowsContextBelowHeadingAndSelectsHeadingAfterCollapsing) {
   book_.RunQuery("[not:four]");  // finds records that contain no words to highlight
   EXPECT_THAT(GetLineTexts(rows), ElementsAre("Trees", " The oak", "Shrubs"));
 
-  RowView view(rows);
+  ListViewport view(rows);
   rows.SetOptions({});
   rows.ExpandToRecord(oak);
   view.GoTo(1);
@@ -184,7 +184,7 @@ TEST_F(RowsTest, ShowsContextBelowHeadingAndSelectsHeadingAfterCollapsing) {
 }
 
 TEST_F(RowsTest, StartsWithFirstLevelThatHasHeadings) {
-  ContentsRows rows;
+  TableOfContentsRows rows;
   rows.BindPage(book_.NewPage(rows.Description()));
   EXPECT_THAT(GetLineTexts(rows), ElementsAre());
   EXPECT_EQ(rows.Options().depth, 1u);
@@ -200,7 +200,7 @@ TEST_F(RowsTest, FormatsFirstValueOfFieldsAndIgnoresDeletedFields) {
             {{book_.date, "March 4, 21"}, {book_.time, "0:05"}, {book_.date, "1/1/1999"}});
   book_.Add(TestBook::kText, "oak", {{book_.date, "some day"}});
   book_.Save();
-  HitRows rows;
+  SearchHitRows rows;
   const tagHITLISTCOLUMN columns[] = {{0, 9, HITLIST_COLUMN_FIELD, book_.year},
                                       {0, 9, HITLIST_COLUMN_FIELD, book_.date},
                                       {0, 9, HITLIST_COLUMN_FIELD, book_.time}};
@@ -227,7 +227,7 @@ TEST_F(RowsTest, ShowsOnlyContextBelowPartition) {
   book_.Add(TestBook::kText, "one two oak three four");
   book_.Save();
   TestBook::ExpectSuccess(Tav_SetDefPartitionID(book_.infobase, &book_.levels[0]));
-  HitRows rows;
+  SearchHitRows rows;
   rows.SetColumns(std::array{tagHITLISTCOLUMN{0, 9, HITLIST_COLUMN_RELEVANCE},
                              tagHITLISTCOLUMN{0, 9, HITLIST_COLUMN_PARTITION}});
   rows.SetContextWords(1);
@@ -248,11 +248,12 @@ TEST_F(RowsTest, RestoresChecksOfAllRecords) {
     return flags;
   };
   for (int step = 0; step < 60; ++step) {
-    const uint32_t index = step % 10 ? random() % GetPageCounts(headings).view : ContentsRows::kAllBranches;
+    const uint32_t index =
+        step % 10 ? random() % GetPageCounts(headings).view : TableOfContentsRows::kAllBranches;
     TestBook::ExpectSuccess(Tav_TagChildren(headings, index, random() % 2));
     const std::vector<bool> before = checkedRecords();
     const std::vector<tagTOCCHECK> changes = ReadChecks(book_.binder);
-    TestBook::ExpectSuccess(Tav_TagChildren(headings, ContentsRows::kAllBranches, step % 2));
+    TestBook::ExpectSuccess(Tav_TagChildren(headings, TableOfContentsRows::kAllBranches, step % 2));
     ApplyChecks(book_.binder, changes);
     ASSERT_EQ(checkedRecords(), before) << step;
   }

@@ -10,13 +10,13 @@ constexpr int64_t kFullShare = 10000;
 // divided by this number.
 constexpr int32_t kUnknownWidthDivisor = 10;
 
-int32_t FreeWidth(const TableFormat& format, const Columns& columns, const Scale& scale) {
+int32_t FreeWidth(const TableFormat& format, const TableColumns& columns, const Scale& scale) {
   return std::max(columns.available - scale.ToPixels(format.left) - scale.ToPixels(format.right), 0);
 }
 
 // Returns how far a boundary can move toward `x` before a column becomes too narrow, or 0 if the column
 // already is.
-int32_t AllowedMove(const Columns& columns, int32_t index, int32_t x, bool isMirrored) {
+int32_t AllowedMove(const TableColumns& columns, int32_t index, int32_t x, bool isMirrored) {
   const int32_t last = columns.Count() - 1, from = columns.boundaries[index];
   const auto slack = [&](int32_t column) { return std::max(columns.Width(column) - 2 * columns.gap - 1, 0); };
   const int32_t inwards = last == 0 ? slack(0) / 2 : std::min(slack(0), slack(last));
@@ -31,7 +31,8 @@ int32_t AllowedMove(const Columns& columns, int32_t index, int32_t x, bool isMir
 // Stores the new widths in the format. Negative widths are shares of the space that isn't used by columns
 // with fixed widths. This space changes with every width or indent, so all negative widths must be
 // recalculated.
-void StoreWidths(const Columns& before, const Columns& after, const Scale& scale, TableFormat* format) {
+void StoreWidths(const TableColumns& before, const TableColumns& after, const Scale& scale,
+                 TableFormat* format) {
   std::vector<int32_t>& widths = format->widths;
   const auto given = static_cast<int32_t>(widths.size());
   widths.resize(std::max(given, after.Count()));
@@ -51,9 +52,9 @@ void StoreWidths(const Columns& before, const Columns& after, const Scale& scale
 
 }  // namespace
 
-Columns LayOutColumns(const TableFormat& format, int32_t count, int32_t textWidth, const Scale& scale) {
+TableColumns LayOutColumns(const TableFormat& format, int32_t count, int32_t textWidth, const Scale& scale) {
   if (count <= 0) return {};
-  Columns columns;
+  TableColumns columns;
   columns.gap = std::max(scale.ToPixels(format.gap), 0);
   columns.available = std::max(textWidth + 2 * columns.gap, 0);
   const int32_t free = FreeWidth(format, columns, scale), minWidth = 2 * columns.gap;
@@ -79,8 +80,8 @@ Columns LayOutColumns(const TableFormat& format, int32_t count, int32_t textWidt
   return columns;
 }
 
-void MoveBoundary(int32_t index, int32_t x, const Scale& scale, Columns* columns, TableFormat* format) {
-  const Columns before = *columns;
+void MoveBoundary(int32_t index, int32_t x, const Scale& scale, TableColumns* columns, TableFormat* format) {
+  const TableColumns before = *columns;
   const bool isLeftEdge = index == 0, isRightEdge = index == columns->Count();
   const bool isMirrored = format->alignment == kTableCentered && (isLeftEdge || isRightEdge);
   const int32_t move = AllowedMove(before, index, x, isMirrored);

@@ -22,7 +22,7 @@ struct TableFormat {
 };
 
 // The positions of the columns in pixels. There are no boundaries if there is no table.
-struct Columns {
+struct TableColumns {
   int32_t Count() const { return boundaries.empty() ? 0 : static_cast<int32_t>(boundaries.size()) - 1; }
   int32_t Width(int32_t column) const { return boundaries[column + 1] - boundaries[column]; }
 
@@ -33,10 +33,10 @@ struct Columns {
 
 // Calculates the columns in the same way as the document window. `textWidth` is the width of the text in
 // pixels.
-Columns LayOutColumns(const TableFormat& format, int32_t count, int32_t textWidth, const Scale& scale);
+TableColumns LayOutColumns(const TableFormat& format, int32_t count, int32_t textWidth, const Scale& scale);
 
 // Moves a boundary as close to `x` as the neighboring boundaries allow. The other boundaries don't move,
 // except for the opposite edge of a centered table. Afterward, the format contains a width for every column.
-void MoveBoundary(int32_t index, int32_t x, const Scale& scale, Columns* columns, TableFormat* format);
+void MoveBoundary(int32_t index, int32_t x, const Scale& scale, TableColumns* columns, TableFormat* format);
 
 }  // namespace controls::ruler

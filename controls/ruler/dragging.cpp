@@ -49,7 +49,7 @@ uint32_t GetChangedMembers(Grip grip) {
 }  // namespace
 
 std::optional<int32_t> RulerModel::FindBoundaryAt(ZPOINT point) const {
-  const Columns columns = GetVisibleColumns();
+  const TableColumns columns = GetVisibleColumns();
   const int32_t origin = OriginAt(point);
   for (size_t i = 0; i < columns.boundaries.size(); ++i) {
     if (IsNear(point, origin + columns.boundaries[i], 3, kBaseline - 10, 7)) return static_cast<int32_t>(i);
@@ -95,7 +95,7 @@ uint32_t RulerModel::Press(ZPOINT point) {
 }
 
 void RulerModel::StartDrag(Grip grip, ZPOINT point) {
-  const Columns columns = GetVisibleColumns();
+  const TableColumns columns = GetVisibleColumns();
   drag_ = Drag{.grip = grip,
                .origin = OriginAt(point),
                .columns = columns,

@@ -94,7 +94,7 @@ int32_t RulerModel::TextWidth() const {
 int32_t RulerModel::TextIndent() const {
   const int32_t width = TextWidth(), sideSpace = std::max(settings.width - 2 * kMargin - width, 0) / 2;
   if (sideSpace == 0) return 0;
-  const Columns columns = drag_ ? drag_->originalColumns : GetVisibleColumns();
+  const TableColumns columns = drag_ ? drag_->originalColumns : GetVisibleColumns();
   const ParagraphFormat& paragraph = drag_ ? drag_->originalParagraph : paragraph_;
   const int32_t right = columns.Count() > 0 ? columns.boundaries.back() - columns.gap
                         : paragraph.followsWindow
@@ -103,7 +103,7 @@ int32_t RulerModel::TextIndent() const {
   return sideSpace - std::clamp(right - width - sideSpace, 0, sideSpace);
 }
 
-Columns RulerModel::GetVisibleColumns() const {
+TableColumns RulerModel::GetVisibleColumns() const {
   if (drag_) return drag_->columns;
   return LayOutColumns(table_, settings.columnCount, TextWidth(), settings.scale);
 }
@@ -112,7 +112,7 @@ Marks RulerModel::GetMarks(const ParagraphFormat& paragraph) const {
   const Scale& scale = settings.scale;
   int32_t textLeft = 0;
   int32_t edge = paragraph.followsWindow ? scale.ToTwips(TextWidth()) : paragraph.width;
-  if (const Columns columns = GetVisibleColumns(); columns.Count() > 0) {
+  if (const TableColumns columns = GetVisibleColumns(); columns.Count() > 0) {
     const int32_t first = std::clamp(settings.caretColumn, 0, columns.Count() - 1);
     int32_t end = first + 1;
     while (end < columns.Count() && settings.merged[end]) ++end;
@@ -124,7 +124,7 @@ Marks RulerModel::GetMarks(const ParagraphFormat& paragraph) const {
 }
 
 int32_t RulerModel::HeadersEnd() const {
-  const Columns columns = GetVisibleColumns();
+  const TableColumns columns = GetVisibleColumns();
   if (settings.scrolled <= TextIndent() || settings.headerColumns <= 0 || columns.Count() == 0) return 0;
   const int32_t end = kMargin + columns.boundaries[std::min(settings.headerColumns, columns.Count())];
   // If the header columns are as wide as the window, they scroll like all others. Otherwise, the user

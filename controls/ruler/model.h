@@ -57,12 +57,12 @@ struct Drag {
   Tab tab;                         // not in the list of the paragraph's tabs during the drag
   std::optional<Tab> originalTab;  // empty if the tab is new
   bool keepsTab = true;
-  Columns columns;  // as they are shown during the drag
+  TableColumns columns;  // as they are shown during the drag
 
   // The state before the drag
   ParagraphFormat originalParagraph;
   TableFormat originalTable;
-  Columns originalColumns;
+  TableColumns originalColumns;
 };
 
 // Everything that the host sets, except for the formats.
@@ -94,7 +94,7 @@ class RulerModel {
   const std::optional<Drag>& CurrentDrag() const { return drag_; }
 
   bool IsInTable() const { return settings.columnCount > 0; }
-  Columns GetVisibleColumns() const;
+  TableColumns GetVisibleColumns() const;
   Marks GetMarks(const ParagraphFormat& paragraph) const;
 
   // `Origin` returns the position of the scale's zero point in the window. To the left of `HeadersEnd`, the

@@ -237,7 +237,7 @@ class Painter {
   const RulerModel& model_;
   const Scale& scale_;
   int32_t origin_, width_;
-  Columns columns_;
+  TableColumns columns_;
   Marks marks_;
   desk::Font font_;
 };

@@ -169,7 +169,7 @@ TEST(Columns, StayWhereTheyWereDragged) {
     TableFormat format = {.alignment = static_cast<uint32_t>(below(3)), .gap = below(60), .left = below(400)};
     for (int32_t i = below(count + 1); i > 0; --i)
       format.widths.push_back(below(2) ? 300 + below(600) : -900 - below(900));
-    Columns dragged = LayOutColumns(format, count, 1000, scale);
+    TableColumns dragged = LayOutColumns(format, count, 1000, scale);
     const int32_t index = below(count + 1);
     // The target is chosen so that the table stays within the text.
     const int32_t x = index == 0       ? dragged.boundaries[0] + below(200)

@@ -75,7 +75,7 @@ std::optional<desk::StoredItem> ToStoredItem(const CDlgItem& item, Purpose purpo
   return stored;
 }
 
-desk::StoredDialog ToStoredDialog(const TemplateFile& file, Purpose purpose) {
+desk::StoredDialog ToStoredDialog(const QueryTemplateFile& file, Purpose purpose) {
   desk::StoredDialog dialog{file.header.caption, {file.header.width, file.header.height}};
   for (const CDlgItem& item : file.items)
     if (auto stored = ToStoredItem(item, purpose)) dialog.items.push_back(std::move(*stored));

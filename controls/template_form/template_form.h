@@ -14,7 +14,7 @@ enum class Purpose {
 
 // Returns nullopt if templates can't contain controls of this class.
 std::optional<desk::StoredItem> ToStoredItem(const CDlgItem& item, Purpose purpose);
-desk::StoredDialog ToStoredDialog(const TemplateFile& file, Purpose purpose);
+desk::StoredDialog ToStoredDialog(const QueryTemplateFile& file, Purpose purpose);
 
 // Consecutive radio buttons belong to the same group. This function selects the first button of each group.
 void CheckFirstRadioButtons(ZWND dialog, const desk::StoredDialog& stored);

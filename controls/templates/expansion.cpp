@@ -51,8 +51,8 @@ bool IsRestOfRange(std::string_view text, int id) {
 
 }  // namespace
 
-Expansion ExpandTemplate(std::string_view text, const std::function<ControlValue(int id)>& getValue,
-                         int editedId) {
+QueryTemplateExpansion ExpandTemplate(std::string_view text,
+                                      const std::function<ControlValue(int id)>& getValue, int editedId) {
   std::map<int, ControlValue> values;
   const auto value = [&](int id) -> const ControlValue& {
     const auto [known, isNew] = values.try_emplace(id);
@@ -63,7 +63,7 @@ Expansion ExpandTemplate(std::string_view text, const std::function<ControlValue
     return IsField(id) ? value(id).text.find_first_not_of(' ') == std::string::npos
                        : (IsCheckBox(id) || IsRadioButton(id)) && !value(id).isChecked;
   };
-  Expansion expansion;
+  QueryTemplateExpansion expansion;
   std::set<int> hidingIds;
   while (!text.empty() && expansion.query.size() < kMaxExpansion) {
     const std::optional<Directive> directive = TakeDirective(text);

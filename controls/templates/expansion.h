@@ -22,15 +22,15 @@ struct ControlValue {
   bool isChecked = false;
 };
 
-struct Expansion {
+struct QueryTemplateExpansion {
   std::string query;
   std::optional<size_t> editedStart;  // position of the edited control's text in `query`
 };
 
 // `editedId` is the ID of the field that the user is editing, or 0 for none. The parts of the template that
 // are enclosed in this field's #Rn variables are kept, even if the field is empty.
-Expansion ExpandTemplate(std::string_view text, const std::function<ControlValue(int id)>& getValue,
-                         int editedId = 0);
+QueryTemplateExpansion ExpandTemplate(std::string_view text,
+                                      const std::function<ControlValue(int id)>& getValue, int editedId = 0);
 
 // Returns the n of the first #Rn ... #Rn whose end is missing, or nullopt if there is none. Everything after
 // such an #Rn is left out if the control is empty. If it all belongs to the control anyway, the end isn't

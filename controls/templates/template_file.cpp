@@ -67,7 +67,7 @@ bool EndsInName(std::string_view stored) {
   return false;
 }
 
-void ReadEncodedTexts(std::string_view tail, EndCheck ending, TemplateFile* file) {
+void ReadEncodedTexts(std::string_view tail, EndCheck ending, QueryTemplateFile* file) {
   const size_t first = tail.find(kEndOfEncoded);
   if (first == tail.npos) return;
   std::string_view help = tail.substr(first + kEndOfEncoded.size());
@@ -99,7 +99,7 @@ void AppendText(std::string& bytes, const std::string& text) {
 
 }  // namespace
 
-ReadResult ReadTemplate(std::string_view bytes, TemplateFile* file, EndCheck endCheck) {
+ReadResult ReadTemplate(std::string_view bytes, QueryTemplateFile* file, EndCheck endCheck) {
   common::ByteReader in = MakeReader(bytes);
   if (in.Remaining() < sizeof kMagic || in.ReadU32() != kMagic) return ReadResult::kNotATemplate;
   *file = {};
@@ -120,7 +120,7 @@ ReadResult ReadTemplate(std::string_view bytes, TemplateFile* file, EndCheck end
   return ReadResult::kRead;
 }
 
-std::optional<std::string> WriteTemplate(const TemplateFile& file) {
+std::optional<std::string> WriteTemplate(const QueryTemplateFile& file) {
   if (file.items.size() > kMaxItems) return {};
   std::string bytes;
   AppendNumber(bytes, kMagic);

@@ -31,7 +31,7 @@ struct CDlgItem {
   bool operator==(const CDlgItem&) const = default;
 };
 
-struct TemplateFile {
+struct QueryTemplateFile {
   CDlgHdr header;
   std::vector<CDlgItem> items;  // in tab order
   std::string query, help;      // two queries, in the language of the template's author
@@ -39,7 +39,7 @@ struct TemplateFile {
   // and `help` are used.
   std::string encodedQuery, encodedHelp;
 
-  bool operator==(const TemplateFile&) const = default;
+  bool operator==(const QueryTemplateFile&) const = default;
 };
 
 enum class ReadResult { kRead, kNotATemplate, kTruncated };
@@ -53,9 +53,10 @@ enum class EndCheck {
 };
 
 // The caller must check the version in the header.
-ReadResult ReadTemplate(std::string_view bytes, TemplateFile* file, EndCheck endCheck = EndCheck::kExact);
+ReadResult ReadTemplate(std::string_view bytes, QueryTemplateFile* file,
+                        EndCheck endCheck = EndCheck::kExact);
 // Returns nullopt if there are more than kMaxItems items.
-std::optional<std::string> WriteTemplate(const TemplateFile& file);
+std::optional<std::string> WriteTemplate(const QueryTemplateFile& file);
 
 // These functions write and read a single item, for example for the clipboard of the template editor.
 // `ReadNextItem` removes the item from `bytes`, and returns nullopt if the end of the item is missing.

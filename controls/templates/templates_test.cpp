@@ -10,18 +10,18 @@ namespace {
 
 using namespace std::string_literals;
 
-const TemplateFile kFile{{.width = 0x102, .height = 3, .caption = "C"},
-                         {{-1, 2, 3, 4, 100, 0x500301C4, "Edit", "t"}},
-                         "q",
-                         "h",
-                         "",
-                         "a\0b"s};
+const QueryTemplateFile kFile{{.width = 0x102, .height = 3, .caption = "C"},
+                              {{-1, 2, 3, 4, 100, 0x500301C4, "Edit", "t"}},
+                              "q",
+                              "h",
+                              "",
+                              "a\0b"s};
 const std::string kBytes =
     "TEM\0\1\0\1\0\1\2\1\3\0C\0\xFF\xFF\2\0\3\0\4\0d\0\xC4\1\3PEdit\0t\0q\0h\0\0\0a\0b\0\0"s;
 
-TEST(TemplateFile, HasExpectedBytes) {
+TEST(QueryTemplateFile, HasExpectedBytes) {
   EXPECT_EQ(WriteTemplate(kFile), kBytes);
-  TemplateFile read;
+  QueryTemplateFile read;
   EXPECT_EQ(ReadTemplate(kBytes, &read), ReadResult::kRead);
   EXPECT_EQ(read, kFile);
   for (const std::string& bytes : {kBytes + "x\0\0"s, kBytes.substr(0, kBytes.size() - 1)}) {
@@ -34,9 +34,9 @@ TEST(TemplateFile, HasExpectedBytes) {
   EXPECT_FALSE(WriteTemplate(read));
 }
 
-TEST(TemplateFile, IsNeverReadBeyondItsEnd) {
+TEST(QueryTemplateFile, IsNeverReadBeyondItsEnd) {
   const size_t plainEnd = kBytes.find("h\0"s) + 2;
-  TemplateFile read;
+  QueryTemplateFile read;
   std::mt19937 random(3);
   for (size_t size = 0; size < kBytes.size(); ++size) {
     std::vector<char> cut(kBytes.begin(), kBytes.begin() + static_cast<ptrdiff_t>(size));
@@ -46,7 +46,7 @@ TEST(TemplateFile, IsNeverReadBeyondItsEnd) {
     for (int round = 0; size > 4 && round < 200; ++round) {
       cut[4 + random() % (size - 4)] = static_cast<char>(random() % 2 ? random() : 0);
       if (ReadTemplate({cut.data(), size}, &read) != ReadResult::kRead) continue;
-      TemplateFile again;
+      QueryTemplateFile again;
       ASSERT_EQ(ReadTemplate(*WriteTemplate(read), &again), ReadResult::kRead);
       ASSERT_EQ(again.items, read.items);
     }
@@ -77,7 +77,7 @@ TEST(Expansion, OmitsPartsWithoutInput) {
   };
   for (const auto& [text, query] : kCases) EXPECT_EQ(ExpandTemplate(text, getValue).query, query) << text;
 
-  const Expansion edited = ExpandTemplate("#E1#R2 [F f:#E2]#R2", getValue, 101);
+  const QueryTemplateExpansion edited = ExpandTemplate("#E1#R2 [F f:#E2]#R2", getValue, 101);
   EXPECT_EQ(edited.query, "oak [F f:]");
   EXPECT_EQ(edited.editedStart, 9u);
 

@@ -14,13 +14,13 @@ namespace {
 
 using namespace desk;
 
-class CDataLinkDlg : public CNameListDlg {
+class CDataLinkDlg : public LinkTargetListDialog {
  public:
   CDataLinkDlg(ZWND owner, tagTAV* infobase, tagTAVID* object)
-      : CNameListDlg(owner,
-                     {10005, kListBox, kRename, kDelete, msg::kRenameFile, msg::kCannotRenameFile,
-                      msg::kDeleteFile, msg::kCannotDeleteFile},
-                     infobase, kDataClass, nullptr),
+      : LinkTargetListDialog(owner,
+                             {10005, kListBox, kRename, kDelete, msg::kRenameFile, msg::kCannotRenameFile,
+                              msg::kDeleteFile, msg::kCannotDeleteFile},
+                             infobase, kDataClass, nullptr),
         object_(object) {}
 
  private:
@@ -37,18 +37,18 @@ class CDataLinkDlg : public CNameListDlg {
   };
 
   void OnInitDialog() override {
-    CNameListDlg::OnInitDialog();
+    LinkTargetListDialog::OnInitDialog();
     if (!ShowNames(infobase_, FindItemName(*object_))) EndDialog(kDialogFailed);
   }
 
   void OnCommand(int id, int code) override {
     if (id == kAdd && code == kClicked) Add();
     if (id == kPreview && code == kClicked) Preview();
-    CNameListDlg::OnCommand(id, code);
+    LinkTargetListDialog::OnCommand(id, code);
   }
 
   void OnNameChanged() override {
-    CNameListDlg::OnNameChanged();
+    LinkTargetListDialog::OnNameChanged();
     const std::optional<std::string> file = Data_GetFileName(infobase_, Selected());
     const FileType type = file ? GetFileType(*file) : FileType{};
     if (file && !programs_.contains(type.name)) programs_[type.name] = GetDefaultProgram(type);

@@ -14,12 +14,12 @@ using namespace desk;
 
 // The base class of both dialogs. If the infobase has its own font, the messages don't contain the names of
 // destinations, because a message box can't use this font.
-class CJumpDlg : public CNameListDlg {
+class CJumpDlg : public LinkTargetListDialog {
  protected:
   enum { kRename = 159, kDelete, kBrowse };
 
   CJumpDlg(ZWND owner, tagTAV* infobase, const Font* font)
-      : CNameListDlg(
+      : LinkTargetListDialog(
             owner,
             {10004, kComboBox, kRename, kDelete, msg::kRenameDestination, msg::kCannotRenameDestination,
              font ? msg::kDeleteThisDestination : msg::kDeleteDestination, msg::kItCannotBeDeleted},

@@ -64,7 +64,7 @@ TEST_F(LinkDialogs, ListsSortNumbersByValue) {
   for (const char* name : {"destination 10", "Area 3"}) book_->AddDestination(name);
   tagTAVITERATOR* iterator = nullptr;
   document::RequireSuccess(Tav_CreateDestinationIteratorA(infobase_, "*", &iterator));
-  NameList list(iterator);
+  NaturalSortIterator list(iterator);
   char name[TAV_NAME_SIZE];
   std::vector<std::string> names;
   for (int32_t result = list.First(&list, 0, name); result == TAV_OK; result = list.Next(&list, 0, name))
@@ -78,7 +78,7 @@ TEST_F(LinkDialogs, ListsLeaveNamesOutEvenIfThereAreTooManyToSort) {
   for (const char* name : {"#first", "entry 7", "entry 7#", "entry 70", "last#"}) book_->AddDestination(name);
   tagTAVITERATOR* iterator = nullptr;
   document::RequireSuccess(Tav_CreateDestinationIteratorA(infobase_, "*", &iterator));
-  NameList list(
+  NaturalSortIterator list(
       iterator, [](std::string_view name) { return name.find('#') == name.npos; }, 1);
   char name[TAV_NAME_SIZE];
   const auto move = [&](auto function, auto argument) {

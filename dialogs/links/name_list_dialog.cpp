@@ -9,27 +9,27 @@ namespace dialogs {
 
 using namespace desk;
 
-CNameListDlg::CNameListDlg(ZWND owner, const Form& form, tagTAV* infobase, const char* objectClass,
-                           const Font* font)
+LinkTargetListDialog::LinkTargetListDialog(ZWND owner, const Form& form, tagTAV* infobase,
+                                           const char* objectClass, const Font* font)
     : CZRDialog(form.dialog, owner),
       form_(form),
       infobase_(infobase),
       objectClass_(objectClass),
       font_(font) {}
 
-void CNameListDlg::OnInitDialog() {
+void LinkTargetListDialog::OnInitDialog() {
   CZRDialog::OnInitDialog();
   if (font_) Wnd_SetFont(GetControl(form_.names), *font_);
   if (form_.names == kComboBox) VComboBox_LimitText(GetControl(kComboBox), TAV_NAME_SIZE - 1);
   Dlg_FocusControl(Window(), form_.names);
 }
 
-void CNameListDlg::OnDestroy() {
+void LinkTargetListDialog::OnDestroy() {
   SetIterator(nullptr);
   names_.reset();
 }
 
-void CNameListDlg::OnCommand(int id, int code) {
+void LinkTargetListDialog::OnCommand(int id, int code) {
   if (id == form_.renameButton && code == kClicked) RenameSelected();
   if (id == form_.deleteButton && code == kClicked) Delete();
   if (id != form_.names) return;
@@ -37,12 +37,12 @@ void CNameListDlg::OnCommand(int id, int code) {
   if (code == VLBN_DBLCLK && !GetName().empty()) OnOK();
 }
 
-void CNameListDlg::OnNameChanged() {
+void LinkTargetListDialog::OnNameChanged() {
   for (const int button : {form_.renameButton, form_.deleteButton})
     Dlg_Enable(Window(), button, !GetName().empty());
 }
 
-bool CNameListDlg::ShowNames(tagTAV* infobase, const std::string& selectedName) {
+bool LinkTargetListDialog::ShowNames(tagTAV* infobase, const std::string& selectedName) {
   tagTAVITERATOR* iterator = nullptr;
   const int32_t result = objectClass_ ? Tav_CreateObjectIteratorA(infobase, objectClass_, "*", &iterator)
                                       : Tav_CreateDestinationIteratorA(infobase, "*", &iterator);
@@ -50,7 +50,7 @@ bool CNameListDlg::ShowNames(tagTAV* infobase, const std::string& selectedName) 
     ShowError(msg::kCannotListNames);
     return false;
   }
-  auto names = std::make_unique<NameList>(iterator);
+  auto names = std::make_unique<NaturalSortIterator>(iterator);
   SetIterator(names.get());
   names_ = std::move(names);
   listedInfobase_ = infobase;
@@ -61,7 +61,7 @@ bool CNameListDlg::ShowNames(tagTAV* infobase, const std::string& selectedName) 
   return true;
 }
 
-bool CNameListDlg::CheckNameIsFree(const std::string& name) {
+bool LinkTargetListDialog::CheckNameIsFree(const std::string& name) {
   tagTAVID taken{};
   if (Tav_GetObjectIDA(listedInfobase_, objectClass_, name.c_str(), &taken) != TAV_OK) return true;
   VListBox_SelectString(GetControl(form_.names), name.c_str());
@@ -70,7 +70,7 @@ bool CNameListDlg::CheckNameIsFree(const std::string& name) {
   return false;
 }
 
-void CNameListDlg::ShowChangedNames(const std::string& selectedName) {
+void LinkTargetListDialog::ShowChangedNames(const std::string& selectedName) {
   if (form_.names == kComboBox) Wnd_SetText(GetControl(kComboBox), {});
   ShowNames(listedInfobase_, selectedName);
   Dlg_SetText(Window(), kIdCancel, GetString(msg::kClose));
@@ -79,24 +79,24 @@ void CNameListDlg::ShowChangedNames(const std::string& selectedName) {
   Dlg_FocusControl(Window(), kIdCancel);
 }
 
-std::string CNameListDlg::GetName() const {
+std::string LinkTargetListDialog::GetName() const {
   if (form_.names == kComboBox) return Wnd_GetText(GetControl(kComboBox));
   char name[TAV_NAME_SIZE] = "";
   VListBox_GetString(GetControl(kListBox), name, sizeof name);
   return name;
 }
 
-std::string CNameListDlg::FindItemName(const tagTAVID& item) const {
+std::string LinkTargetListDialog::FindItemName(const tagTAVID& item) const {
   char name[TAV_NAME_SIZE] = "";
   const auto getName = objectClass_ ? Tav_GetObjectNameA : Tav_GetDestinationNameA;
   return !IsNone(item) && getName(infobase_, &item, name) == TAV_OK ? name : "";
 }
 
-void CNameListDlg::ShowError(uint32_t messageId) {
+void LinkTargetListDialog::ShowError(uint32_t messageId) {
   ErrorMessageBox(messageId, kIconWarning, {Tav_GetErrorA()});
 }
 
-void CNameListDlg::RenameSelected() {
+void LinkTargetListDialog::RenameSelected() {
   const std::string name = GetName();
   const auto rename = [&](ZWND dialog, const std::string& wanted) {
     const int32_t result =
@@ -112,7 +112,7 @@ void CNameListDlg::RenameSelected() {
     ShowChangedNames(*renamed);
 }
 
-void CNameListDlg::Delete() {
+void LinkTargetListDialog::Delete() {
   const std::string name = GetName();
   if (ErrorMessageBox(form_.deleteQuestion, kBoxYesNo | kIconWarning | kDefaultSecond, {name}) != kIdYes)
     return;
@@ -124,7 +124,7 @@ void CNameListDlg::Delete() {
     ShowError(form_.deleteFailure);
 }
 
-void CNameListDlg::SetIterator(tagVLISTBOXITERATOR* iterator) {
+void LinkTargetListDialog::SetIterator(tagVLISTBOXITERATOR* iterator) {
   (form_.names == kComboBox ? VComboBox_SetIterator : VListBox_SetIterator)(GetControl(form_.names),
                                                                             iterator);
 }

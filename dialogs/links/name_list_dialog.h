@@ -10,7 +10,7 @@
 
 namespace dialogs {
 
-class CNameListDlg : public uikit::CZRDialog {
+class LinkTargetListDialog : public uikit::CZRDialog {
  protected:
   enum { kComboBox = 175, kListBox = 186 };
 
@@ -22,8 +22,8 @@ class CNameListDlg : public uikit::CZRDialog {
   };
 
   // Lists the objects of this class, or the destinations of jump links if `objectClass` is null.
-  CNameListDlg(ZWND owner, const Form& form, tagTAV* infobase, const char* objectClass,
-               const desk::Font* font);
+  LinkTargetListDialog(ZWND owner, const Form& form, tagTAV* infobase, const char* objectClass,
+                       const desk::Font* font);
 
   void OnInitDialog() override;
   void OnDestroy() override;
@@ -58,7 +58,7 @@ class CNameListDlg : public uikit::CZRDialog {
 
   const char* const objectClass_;
   const desk::Font* const font_;
-  std::unique_ptr<NameList> names_;
+  std::unique_ptr<NaturalSortIterator> names_;
 };
 
 }  // namespace dialogs

@@ -8,17 +8,17 @@ namespace {
 
 using namespace desk;
 
-class CNamedPopupDlg : public CNameListDlg {
+class CNamedPopupDlg : public LinkTargetListDialog {
  public:
   CNamedPopupDlg(ZWND owner, tagTAV* infobase, const Font* font, tagTAVID* popup, int names)
-      : CNameListDlg(owner,
-                     {10018, names, kRename, kDelete, msg::kRenameNamedPopup, msg::kCannotRenameNamedPopup,
-                      msg::kDeleteNamedPopup, msg::kItCannotBeDeleted},
-                     infobase, kNamedPopupClass, font),
+      : LinkTargetListDialog(owner,
+                             {10018, names, kRename, kDelete, msg::kRenameNamedPopup,
+                              msg::kCannotRenameNamedPopup, msg::kDeleteNamedPopup, msg::kItCannotBeDeleted},
+                             infobase, kNamedPopupClass, font),
         popup_(popup) {}
 
-  using CNameListDlg::kComboBox;
-  using CNameListDlg::kListBox;
+  using LinkTargetListDialog::kComboBox;
+  using LinkTargetListDialog::kListBox;
 
   NamedPopupChoice Run() { return DoModal() == kDialogFailed ? kNamedPopupFailed : choice_; }
 
@@ -27,7 +27,7 @@ class CNamedPopupDlg : public CNameListDlg {
 
   void OnInitDialog() override {
     Dlg_Show(Window(), form_.names == kComboBox ? kListBox : kComboBox, false);
-    CNameListDlg::OnInitDialog();
+    LinkTargetListDialog::OnInitDialog();
     if (!ShowNames(infobase_, FindItemName(*popup_))) EndDialog(kDialogFailed);
   }
 

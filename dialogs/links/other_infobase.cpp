@@ -55,7 +55,7 @@ std::vector<std::string> ListLinkFolders(tagTAV* linkInfobase) {
 }
 
 std::string FindLinkedInfobase(tagTAV* linkInfobase, const std::string& locator) {
-  const common::Locator parts = common::SplitUIL(locator);
+  const common::InfobaseLocator parts = common::SplitUIL(locator);
   if (parts.path.empty() || (!parts.server.empty() && parts.server != ".")) return "";
   const bool hasExtension = !platform::FindPathComponents(parts.path).extension.empty();
   const std::string path = std::string(parts.path) + (hasExtension ? "" : ".tav");

@@ -20,10 +20,10 @@
 namespace dialogs {
 namespace {
 
-using platform::FileFilter;
+using platform::FileDialogFilter;
 using uikit::Brevio_Fail;
-using uikit::HandlerLibrary;
 using uikit::Key;
+using uikit::LoadedObjectHandler;
 
 constexpr char kImport[] = "Import", kExport[] = "Export";
 constexpr char kLoadFunction[] = "Obj_LoadFromFileA", kStoreFunction[] = "Obj_StoreToFileA";
@@ -48,12 +48,12 @@ struct ImportPatterns {
   std::string own, all;
 };
 
-std::string FirstExtension(const FileFilter& filter) {
+std::string FirstExtension(const FileDialogFilter& filter) {
   return filter.patterns.substr(0, filter.patterns.find(';')).substr(std::size("*.") - 1);
 }
 
 // `extension` includes the dot.
-bool HasExtension(const FileFilter& filter, std::string_view extension) {
+bool HasExtension(const FileDialogFilter& filter, std::string_view extension) {
   const std::string pattern = "*" + std::string(extension) + ";";
   return platform::ToLower(filter.patterns + ";").find(platform::ToLower(pattern)) != std::string::npos;
 }
@@ -66,8 +66,8 @@ int32_t ShowProgress(void* progress, uint32_t percent) {
 template <class Function, class Call>
 bool Transfer(ZWND owner, const std::string& handlerClass, const char* function, uint32_t title,
               const std::string& status, Call call) {
-  HandlerLibrary::Failure failure;
-  const std::unique_ptr<HandlerLibrary> handler = HandlerLibrary::Load(handlerClass, &failure);
+  LoadedObjectHandler::Failure failure;
+  const std::unique_ptr<LoadedObjectHandler> handler = LoadedObjectHandler::Load(handlerClass, &failure);
   Function* transfer = handler ? handler->Find<Function>(function) : nullptr;
   if (!transfer)
     return Brevio_Fail(msg::kCannotLoadOrStoreFile,
@@ -83,7 +83,7 @@ bool Transfer(ZWND owner, const std::string& handlerClass, const char* function,
 // Handlers can turn a file into an object even if they can't display it. This function therefore tries to
 // paint the new object. Returns 0 if this succeeds, otherwise the handler's error code.
 int32_t CheckDisplayable(tagTAV* infobase, const std::string& handlerClass, const tagTAVID& id) {
-  const std::unique_ptr<HandlerLibrary> handler = HandlerLibrary::Load(handlerClass);
+  const std::unique_ptr<LoadedObjectHandler> handler = LoadedObjectHandler::Load(handlerClass);
   const auto load = handler ? handler->Find<Obj_Load_Func>("Obj_Load") : nullptr;
   const auto paint = handler ? handler->Find<Obj_Paint_Func>("Obj_Paint") : nullptr;
   const auto destroy = handler ? handler->Find<Obj_Destroy_Func>("Obj_Destroy") : nullptr;
@@ -119,22 +119,22 @@ bool GetImportFilterString(ImportFilters* list) {
 
 std::string GetImportClass(const ImportFilters& list, size_t filterIndex, const std::string& path) {
   const std::string_view typed = platform::FindPathComponents(path).extension;
-  const auto hasTyped = [&](const FileFilter& filter) { return HasExtension(filter, typed); };
+  const auto hasTyped = [&](const FileDialogFilter& filter) { return HasExtension(filter, typed); };
   const auto other = std::ranges::find_if(list.filters, hasTyped);
   const bool isOther = !hasTyped(list.filters.at(filterIndex)) && other != list.filters.end();
   return list.classes.at(isOther ? other - list.filters.begin() : filterIndex);
 }
 
-bool GetExportFilterString(const std::string& handlerClass, std::vector<FileFilter>* filters) {
+bool GetExportFilterString(const std::string& handlerClass, std::vector<FileDialogFilter>* filters) {
   const std::optional<Key> handler = uikit::ObjectHandlersKey().Open(handlerClass);
   if (!handler) return Brevio_Fail(msg::kNoHandlerForClass, {handlerClass});
-  std::vector<FileFilter> formats;
+  std::vector<FileDialogFilter> formats;
   uikit::AddAllFilters(handler->GetSubkey(kExport), &formats);
   if (const auto graphics = FindGraphicsFormats(*handler, kExport)) uikit::AddAllFilters(*graphics, &formats);
   // Formats that are already in the list are skipped, because a graphics filter may also write the class's
   // own format.
-  for (const FileFilter& format : formats) {
-    const auto isSame = [&](const FileFilter& listed) {
+  for (const FileDialogFilter& format : formats) {
+    const auto isSame = [&](const FileDialogFilter& listed) {
       return platform::EqualNoCase(FirstExtension(listed), FirstExtension(format));
     };
     if (std::ranges::none_of(*filters, isSame)) filters->push_back(format);
@@ -142,10 +142,10 @@ bool GetExportFilterString(const std::string& handlerClass, std::vector<FileFilt
   return !filters->empty() || Brevio_Fail(msg::kCannotStoreClassInFile);
 }
 
-std::string GetStoreFormat(const std::vector<FileFilter>& filters, size_t filterIndex,
+std::string GetStoreFormat(const std::vector<FileDialogFilter>& filters, size_t filterIndex,
                            const std::string& path) {
   const std::string typed(platform::FindPathComponents(path).extension);
-  const auto hasTyped = [&](const FileFilter& filter) { return HasExtension(filter, typed); };
+  const auto hasTyped = [&](const FileDialogFilter& filter) { return HasExtension(filter, typed); };
   // The file name extension must match the format in which the object is stored. If the user has typed an
   // extension, it therefore takes precedence over the selected filter, but only if one of the filters
   // includes it or the last filter is selected.
@@ -162,7 +162,7 @@ std::optional<std::string> GetHandlerClass(tagTAV* infobase, const tagTAVID& obj
 }
 
 bool IsStoreToFileSupported(const std::string& handlerClass) {
-  const std::unique_ptr<HandlerLibrary> handler = HandlerLibrary::Load(handlerClass);
+  const std::unique_ptr<LoadedObjectHandler> handler = LoadedObjectHandler::Load(handlerClass);
   return handler && handler->Find<Obj_StoreToFileA_Func>(kStoreFunction);
 }
 

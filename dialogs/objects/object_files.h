@@ -14,7 +14,7 @@
 namespace dialogs {
 
 struct ImportFilters {
-  std::vector<platform::FileFilter> filters;
+  std::vector<platform::FileDialogFilter> filters;
   std::vector<std::string> classes;  // the object class for each filter
 };
 // Lists the file types that can be loaded. The class that loads all types of pictures comes first, followed
@@ -23,10 +23,10 @@ bool GetImportFilterString(ImportFilters* list);
 // Returns the class that loads this file. This is normally the class for the selected filter. If that filter
 // doesn't include the file's extension but another filter does, returns the class for the other filter.
 std::string GetImportClass(const ImportFilters& list, size_t filterIndex, const std::string& path);
-bool GetExportFilterString(const std::string& handlerClass, std::vector<platform::FileFilter>* filters);
+bool GetExportFilterString(const std::string& handlerClass, std::vector<platform::FileDialogFilter>* filters);
 // Returns the format in which an object must be stored, as a file extension. `filterIndex` is the filter that
 // the user has selected, and `path` is the name that the user has chosen for the file.
-std::string GetStoreFormat(const std::vector<platform::FileFilter>& filters, size_t filterIndex,
+std::string GetStoreFormat(const std::vector<platform::FileDialogFilter>& filters, size_t filterIndex,
                            const std::string& path);
 
 // Returns the class of the handler for this object, or nullopt if this class can't be read.

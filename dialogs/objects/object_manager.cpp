@@ -27,15 +27,15 @@ struct {
   int loadFilter = 0, storeFilter = 0;
 } remembered;
 
-class CObjMgrDlg : public CNameListDlg {
+class CObjMgrDlg : public LinkTargetListDialog {
  public:
   enum Reach { kOwnInfobase, kAnyInfobase };
 
   CObjMgrDlg(ZWND owner, tagTAV* infobase, ObjectTarget* target, Reach reach)
-      : CNameListDlg(owner,
-                     {10014, kListBox, kRename, kDelete, msg::kRenameObject, msg::kCannotRenameObject,
-                      msg::kDeleteObject, msg::kCannotDeleteObject},
-                     infobase, kHandlerObjectsClass, nullptr),
+      : LinkTargetListDialog(owner,
+                             {10014, kListBox, kRename, kDelete, msg::kRenameObject, msg::kCannotRenameObject,
+                              msg::kDeleteObject, msg::kCannotDeleteObject},
+                             infobase, kHandlerObjectsClass, nullptr),
         target_(target),
         reach_(reach) {}
 
@@ -55,7 +55,7 @@ class CObjMgrDlg : public CNameListDlg {
     Dlg_Show(Window(), kInfobase, reach_ == kAnyInfobase);
     Dlg_SetChecked(Window(), kPreviews, remembered.previews);
     Object_SetFitWindow(GetControl(kPreview), true);
-    CNameListDlg::OnInitDialog();
+    LinkTargetListDialog::OnInitDialog();
     if (reach_ == kAnyInfobase) Dlg_SetText(Window(), kSelf, GetString(msg::kObjectLink));
     const bool isElsewhere = !target_->locator.empty();
     if (isElsewhere && OpenInfobase(target_->locator, target_->name)) return;
@@ -64,12 +64,12 @@ class CObjMgrDlg : public CNameListDlg {
 
   void OnDestroy() override {
     EmptyPreview();
-    CNameListDlg::OnDestroy();
+    LinkTargetListDialog::OnDestroy();
   }
 
   void OnCommand(int id, int code) override {
     if (id == kListBox && code == VLBN_DBLCLK && !Dlg_IsEnabled(Window(), kIdOk)) return;
-    CNameListDlg::OnCommand(id, code);
+    LinkTargetListDialog::OnCommand(id, code);
     if (code != kClicked) return;
     if (id == kLoad) OnOpen();
     if (id == kStore) OnSave();

@@ -178,7 +178,7 @@ TEST_F(ObjectManager, GetsFileTypesFromHandlers) {
   EXPECT_EQ(patternsOf("Gone"), "*.xyz;*.zyx");
   EXPECT_FALSE(LoadObject(nullptr, infobase_, "Gone", "dot.bmp", "Dot"));
 
-  std::vector<platform::FileFilter> types;
+  std::vector<platform::FileDialogFilter> types;
   EXPECT_FALSE(GetExportFilterString("Gone", &types) || GetExportFilterString("Unheard", &types));
   types = {{"One", "*.jpg;*.jpeg"}, {"Last", "*.wmf"}};
   EXPECT_EQ(

@@ -15,7 +15,7 @@ using storage::CTumbler;
 
 class CIndexSession::TermEncoder {
  public:
-  explicit TermEncoder(const RecordPositions& positions) : positions_(positions) {}
+  explicit TermEncoder(const RecordNumberToPositionMap& positions) : positions_(positions) {}
 
   void Begin(const std::string& key) {
     key_ = key;
@@ -74,7 +74,7 @@ class CIndexSession::TermEncoder {
 
   static constexpr uint8_t kNoPosition = 1;  // encoded form of the single position 0
 
-  const RecordPositions& positions_;
+  const RecordNumberToPositionMap& positions_;
   std::string key_;
   uint32_t records_ = 0;
   bool hasSet_ = false;

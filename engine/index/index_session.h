@@ -50,7 +50,7 @@ class CIndexSession {
 
   uint64_t memoryLimit_;
   uint64_t size_ = 0, merged_ = 0;  // in bytes
-  RecordPositions positions_;
+  RecordNumberToPositionMap positions_;
   std::vector<TermRunReader> runs_;
   std::shared_ptr<CIndexFile> file_;
 };

@@ -128,7 +128,7 @@ class IndexUpdate {
 
   CInfobase& infobase_;
   CTransaction& work_;
-  storage::LocalSets& sets_;
+  storage::ChangedRecordSets& sets_;
   UpdateProgress progress_;
   std::unique_ptr<CIndexLogFile> log_ = CIndexLogFile::Open();
   bool isDone_ = false;

@@ -10,7 +10,7 @@ namespace engine {
 
 // Stores positions compactly. A position consists of numbers called parts (storage::CTumbler). Most positions
 // have only one or two parts, which fit into a single 64-bit number.
-class RecordPositions {
+class RecordNumberToPositionMap {
  public:
   uint32_t Add(const storage::CTumbler& position) {
     const storage::PackedPosition packed(position);

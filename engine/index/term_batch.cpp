@@ -114,7 +114,7 @@ size_t TermBatch::GetMemoryUsed() const {
          records_.size() * sizeof(Record) + 2 * occurrences_.size() * sizeof(Occurrence);
 }
 
-std::vector<uint32_t> TermBatch::SortTerms() const {
+std::vector<uint32_t> TermBatch::GetSortedTermIndexes() const {
   std::vector<Group> byKey(groups_.size()), ranks(groups_.size());
   std::iota(byKey.begin(), byKey.end(), 0);
   std::sort(byKey.begin(), byKey.end(), [this](Group a, Group b) { return groups_[a] < groups_[b]; });
@@ -142,7 +142,7 @@ std::vector<uint32_t> TermBatch::SortTerms() const {
 }
 
 std::vector<uint8_t> TermBatch::EncodeTerms() {
-  const std::vector<uint32_t> sorted = SortTerms();
+  const std::vector<uint32_t> sorted = GetSortedTermIndexes();
 
   // Sort the occurrences by term. Each sorted occurrence contains the index of its record instead of the
   // index of its term.

@@ -71,7 +71,7 @@ class TermBatch {
   void GrowHashTable();
   bool AddToCurrentRecord(Term& term);
   void Note(Term& term, uint32_t wordPosition);
-  std::vector<uint32_t> SortTerms() const;
+  std::vector<uint32_t> GetSortedTermIndexes() const;
   void WriteHits(const Term& term, const Occurrence* first, TermRunWriter& out);
   void EncodePositions(const Occurrence* begin, const Occurrence* end);
 
@@ -84,7 +84,7 @@ class TermBatch {
   // `occurrences_` is in the order of the text, and `sortedOccurrences_` is sorted by term.
   std::vector<Occurrence> occurrences_, sortedOccurrences_;
   std::vector<Record> records_;
-  RecordPositions positions_;
+  RecordNumberToPositionMap positions_;
   std::vector<uint8_t> set_, frequencies_, offsets_;  // for the term that is being written
 };
 

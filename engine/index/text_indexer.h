@@ -49,7 +49,7 @@ class TextIndexer {
   struct Texts {
     std::vector<Text> list;
     std::vector<uint8_t> bytes;  // all texts, without separators
-    RecordPositions positions;
+    RecordNumberToPositionMap positions;
   };
   class Worker;
 

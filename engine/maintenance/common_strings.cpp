@@ -22,24 +22,24 @@ bool EndsString(uint8_t byte) {
 
 }  // namespace
 
-CommonStrings::CommonStrings() : nodes_(kBytes) {
+CompressibleStringFinder::CompressibleStringFinder() : nodes_(kBytes) {
   for (size_t byte = 0; byte < kBytes; ++byte) nodes_[byte].byte = static_cast<uint8_t>(byte);
 }
 
 // Returns the node for a string followed by another byte. If the string is kNone, this is the node of the
 // byte itself.
-CommonStrings::Index CommonStrings::Find(Index prefix, uint8_t byte) const {
+CompressibleStringFinder::Index CompressibleStringFinder::Find(Index prefix, uint8_t byte) const {
   if (prefix == kNone) return byte;
   Index child = nodes_[prefix].child;
   while (child != kNone && nodes_[child].byte != byte) child = nodes_[child].sibling;
   return child;
 }
 
-void CommonStrings::Count(Index string) {
+void CompressibleStringFinder::Count(Index string) {
   for (; string != kNone; string = nodes_[string].suffix) ++nodes_[string].count;
 }
 
-bool CommonStrings::Add(common::Bytes text) {
+bool CompressibleStringFinder::Add(common::Bytes text) {
   Index string = kNone;
   size_t depth = 0;
   for (const uint8_t byte : text) {
@@ -68,7 +68,7 @@ bool CommonStrings::Add(common::Bytes text) {
 
 // Extends a string by another byte. Also extends its suffixes, from the longest one down to the first one
 // that already has this extension.
-bool CommonStrings::AddChild(Index prefix, uint8_t byte) {
+bool CompressibleStringFinder::AddChild(Index prefix, uint8_t byte) {
   Index longer = kNone, found;
   for (; (found = Find(prefix, byte)) == kNone; prefix = nodes_[prefix].suffix) {
     if (nodes_.size() == kMaxNodes) return false;
@@ -83,7 +83,7 @@ bool CommonStrings::AddChild(Index prefix, uint8_t byte) {
   return true;
 }
 
-std::vector<uint8_t> CommonStrings::FindMostFrequentString(Index& string) const {
+std::vector<uint8_t> CompressibleStringFinder::FindMostFrequentString(Index& string) const {
   string = 0;
   for (Index byte = 1; byte < kBytes; ++byte)
     if (nodes_[byte].count > nodes_[string].count) string = byte;
@@ -100,7 +100,7 @@ std::vector<uint8_t> CommonStrings::FindMostFrequentString(Index& string) const 
 
 // Lowers the counts after a string has been taken from the tree. This affects the string, all of its
 // suffixes, and the prefixes of all these strings. A prefix keeps the counts that come from other strings.
-void CommonStrings::SubtractStringCount(Index string) {
+void CompressibleStringFinder::SubtractStringCount(Index string) {
   if (nodes_[string].suffix != kNone) SubtractStringCount(nodes_[string].suffix);
   for (; string != kNone; string = nodes_[string].parent) {
     uint64_t children = 0;
@@ -111,7 +111,7 @@ void CommonStrings::SubtractStringCount(Index string) {
   }
 }
 
-std::vector<uint8_t> CommonStrings::TakeMostFrequentStrings(size_t maxBytes) {
+std::vector<uint8_t> CompressibleStringFinder::TakeMostFrequentStrings(size_t maxBytes) {
   std::vector<uint8_t> result(maxBytes);
   size_t freeBytes = maxBytes;
   for (size_t pass = 0; pass < maxBytes && freeBytes > 0; ++pass) {

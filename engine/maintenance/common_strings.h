@@ -12,9 +12,9 @@ namespace engine {
 // occurred a few times, so that the memory is used for strings that repeat. Each occurrence also counts for
 // all suffixes of the string. To find them, `suffix` in each node refers to the same string without its first
 // byte.
-class CommonStrings {
+class CompressibleStringFinder {
  public:
-  CommonStrings();
+  CompressibleStringFinder();
 
   bool Add(common::Bytes text);  // returns false if the tree is full
 

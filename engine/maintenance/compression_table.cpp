@@ -66,7 +66,7 @@ class FrequentWords {
 };
 
 std::vector<uint8_t> FindCommonStrings(CInfobase& source) {
-  CommonStrings strings;
+  CompressibleStringFinder strings;
   using storage::CBRecord;
   for (const CBRecord& record :
        storage::AllItems<CBRecord>(source.GetFileTransaction(), 1, storage::Listing::kThisLayer)) {

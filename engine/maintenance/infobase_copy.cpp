@@ -37,7 +37,7 @@ class InfobaseCopy::TreeProgress {
  public:
   // `from` and `to` are the fractions of the step that are finished before and after copying this tree.
   // `later` is the number of items that the step will copy after this tree.
-  TreeProgress(OptimizeProgress& progress, CopyStep step, double from, double to, uint64_t total,
+  TreeProgress(OptimizationProgress& progress, CopyStep step, double from, double to, uint64_t total,
                uint64_t later = 0)
       : progress_(progress), step_(step), from_(from), to_(to), total_(total), later_(later) {}
 
@@ -49,7 +49,7 @@ class InfobaseCopy::TreeProgress {
   }
 
  private:
-  OptimizeProgress& progress_;
+  OptimizationProgress& progress_;
   const CopyStep step_;
   const double from_, to_;
   const uint64_t total_, later_;
@@ -57,7 +57,7 @@ class InfobaseCopy::TreeProgress {
 };
 
 InfobaseCopy::InfobaseCopy(CInfobase& source, CInfobase& copy, const CopySettings& settings,
-                           OptimizeProgress& progress)
+                           OptimizationProgress& progress)
     : source_(source),
       copy_(copy),
       from_(source.GetFileTransaction()),
@@ -183,7 +183,7 @@ void InfobaseCopy::CopyHeadingTexts(TreeProgress& treeProgress) {
 // Copies the records in order. The texts of headings have already been copied, except for headings that are
 // missing from the list of headings.
 void InfobaseCopy::CopyRecordsInOrder(TreeProgress& treeProgress) {
-  TreeWriter entries(to_, CBRecord::kKind.trees[1]);
+  BtreeBuilder entries(to_, CBRecord::kKind.trees[1]);
   const RecordHandler take = [&](const CBRecord& record, VHANDLE) { entries.Append(record); };
   CInfoItemIterator<CBRecord> records(from_, 1, Listing::kThisLayer);
   while (records.Next()) {
@@ -277,7 +277,7 @@ void InfobaseCopy::CopyItems(CopyStep step) {
 template <class Item>
 void InfobaseCopy::CopyTree(size_t treeIndex, TreeProgress& treeProgress) {
   CInfoItemIterator<Item> items(from_, treeIndex, Listing::kThisLayer);
-  TreeWriter entries(to_, Item::kKind.trees[treeIndex]);
+  BtreeBuilder entries(to_, Item::kKind.trees[treeIndex]);
   while (items.Next()) {
     Item item = *items;
     if (renumbering_) renumbering_->Move(item);

@@ -30,7 +30,8 @@ struct CopySettings {
 // it.
 class InfobaseCopy {
  public:
-  InfobaseCopy(CInfobase& source, CInfobase& copy, const CopySettings& settings, OptimizeProgress& progress);
+  InfobaseCopy(CInfobase& source, CInfobase& copy, const CopySettings& settings,
+               OptimizationProgress& progress);
   void Run();
 
  private:
@@ -75,9 +76,9 @@ class InfobaseCopy {
   storage::CTransaction& from_;
   storage::CTransaction& to_;
   const CopySettings settings_;
-  OptimizeProgress& progress_;
-  std::optional<Renumbering> renumbering_;  // set if records are renumbered
-  std::optional<TextConverter> converter_;  // set if texts are compressed again
+  OptimizationProgress& progress_;
+  std::optional<RecordRenumberer> renumbering_;  // set if records are renumbered
+  std::optional<TextRecompressor> converter_;    // set if texts are compressed again
   std::array<std::optional<storage::Reservation>, storage::kPartitionCount> reservations_;
 
   struct PendingRecord {

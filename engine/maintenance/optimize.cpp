@@ -64,7 +64,7 @@ class ExclusiveSourceAccess {
 };
 
 void Copy(CInfobase& source, const std::string& path, const tagTAVOPTIMIZEOPTIONSA& options,
-          const CopySettings& settings, OptimizeProgress& progress) {
+          const CopySettings& settings, OptimizationProgress& progress) {
   if (source.IsShadow())
     CException::Throw(TAV_FAILED, msg::kNotWithShadow, {common::GetMessageText(msg::kOptimizeWords)});
   storage::CPageFileTransaction& file = source.GetFileTransaction();
@@ -94,8 +94,8 @@ class Maintenance final : public MaintenanceService {
                 TavProgressProc proc, void* user) override {
     const tagTAVOPTIMIZEOPTIONSA options = given ? *given : tagTAVOPTIMIZEOPTIONSA{};
     const CopySettings settings = ReadSettings(source, options);
-    OptimizeProgress progress(proc, user,
-                              settings.isRecompressed + (settings.table != CompressionTable::kUnchanged));
+    OptimizationProgress progress(proc, user,
+                                  settings.isRecompressed + (settings.table != CompressionTable::kUnchanged));
     progress.Start();
     if (options.flags & TAVOPTIMIZE_EXPORT)
       ExportCompressionFile(source, path);

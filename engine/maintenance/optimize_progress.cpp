@@ -25,7 +25,7 @@ constexpr uint8_t kCompletion[3][std::size(kTags) + 1] = {
 
 }  // namespace
 
-void OptimizeProgress::ReportStep(CopyStep step, double finishedFraction, uint64_t remainingItems) {
+void OptimizationProgress::ReportStep(CopyStep step, double finishedFraction, uint64_t remainingItems) {
   if (!IsReportDue()) return;
   const auto at = static_cast<size_t>(step);
   const uint8_t from = kCompletion[passes_][at], to = kCompletion[passes_][at + 1];
@@ -33,20 +33,20 @@ void OptimizeProgress::ReportStep(CopyStep step, double finishedFraction, uint64
               remainingItems);
 }
 
-bool OptimizeProgress::IsReportDue() const {
+bool OptimizationProgress::IsReportDue() const {
   return proc_ && (!last_ || platform::GetMonotonicMilliseconds() - *last_ >= kReportInterval);
 }
 
-void OptimizeProgress::ReportIfDue(const char* stepCode, uint32_t percent, uint64_t remaining) {
+void OptimizationProgress::ReportIfDue(const char* stepCode, uint32_t percent, uint64_t remaining) {
   if (proc_ && NotifyClient(stepCode, percent, remaining) == 0)
     common::CException::Throw(TAV_FAILED, msg::kProcessCanceled);
 }
 
-void OptimizeProgress::ReportFinished() {
+void OptimizationProgress::ReportFinished() {
   if (proc_) NotifyClient("OPT", 100, 0);
 }
 
-int32_t OptimizeProgress::NotifyClient(const char* stepCode, uint32_t percent, uint64_t remaining) {
+int32_t OptimizationProgress::NotifyClient(const char* stepCode, uint32_t percent, uint64_t remaining) {
   char text[64];
   std::snprintf(text, sizeof text, "%s: %03u-%03u-%03u", stepCode, static_cast<uint32_t>(remaining / 1000000),
                 static_cast<uint32_t>(remaining % 1000000 / 1000), static_cast<uint32_t>(remaining % 1000));

@@ -27,10 +27,10 @@ enum class CopyStep : uint32_t {
 
 // Calls the caller's progress procedure at most twice a second. If it returns 0, throws
 // msg::kProcessCanceled.
-class OptimizeProgress {
+class OptimizationProgress {
  public:
   // `extraPasses` is how many times all texts are processed in addition to being copied, from 0 to 2.
-  OptimizeProgress(TavProgressProc proc, void* user, uint32_t extraPasses)
+  OptimizationProgress(TavProgressProc proc, void* user, uint32_t extraPasses)
       : proc_(proc), user_(user), passes_(extraPasses) {}
 
   bool HasCallback() const { return proc_ != nullptr; }

@@ -10,19 +10,19 @@ using storage::CTumbler;
 using storage::Set;
 using storage::SetCursor;
 
-Renumbering::Renumbering(storage::CTransaction& source) {
+RecordRenumberer::RecordRenumberer(storage::CTransaction& source) {
   storage::SetWriter records(records_);
   for (const CBRecord& record : storage::AllItems<CBRecord>(source, 1, storage::Listing::kThisLayer))
     records.Append(record.position);
 }
 
-CTumbler Renumbering::Move(const CTumbler& position) const {
+CTumbler RecordRenumberer::Move(const CTumbler& position) const {
   if (position.Empty()) return position;
   const uint32_t before = records_.LowerBound(position);
   return before == records_.GetCount() ? CTumbler::AfterAllRecords() : CTumbler{before + 1};
 }
 
-Set Renumbering::Move(const Set& set) const {
+Set RecordRenumberer::Move(const Set& set) const {
   Set moved;
   storage::SetWriter writer(moved);
   SetCursor members(set), records(records_);
@@ -36,7 +36,7 @@ Set Renumbering::Move(const Set& set) const {
 
 // If the parent of the heading no longer exists, it is replaced by an empty position, which stands for the
 // whole infobase.
-void Renumbering::Move(storage::CBHeading& heading) const {
+void RecordRenumberer::Move(storage::CBHeading& heading) const {
   heading.position = Move(heading.position);
   heading.parent = records_.Contains(heading.parent) ? Move(heading.parent) : CTumbler();
   heading.end = Move(heading.end);

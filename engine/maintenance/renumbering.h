@@ -6,9 +6,9 @@
 
 namespace engine {
 
-class Renumbering {
+class RecordRenumberer {
  public:
-  explicit Renumbering(storage::CTransaction& source);  // reads the positions of all records
+  explicit RecordRenumberer(storage::CTransaction& source);  // reads the positions of all records
 
   const storage::Set& GetOldPositions() const { return records_; }
 

@@ -12,13 +12,13 @@ namespace engine {
 
 using storage::TextMode;
 
-TextConverter::TextConverter(CInfobase& source, CInfobase& copy, uint16_t compression)
+TextRecompressor::TextRecompressor(CInfobase& source, CInfobase& copy, uint16_t compression)
     : source_(source), compression_(compression) {
   if (static_cast<TextMode>(compression) == TextMode::WithSeed) newSeed_ = &GetTextSeed(copy);
 }
-TextConverter::~TextConverter() = default;
+TextRecompressor::~TextRecompressor() = default;
 
-void TextConverter::ConvertText(TextToConvert& text) const {
+void TextRecompressor::ConvertText(TextToConvert& text) const {
   const std::vector<uint8_t> plain =
       storage::UnpackText(static_cast<TextMode>(text.compression), std::move(text.bytes), oldSeed_);
   text.bytes = storage::PackText(static_cast<TextMode>(compression_), plain,
@@ -26,7 +26,7 @@ void TextConverter::ConvertText(TextToConvert& text) const {
   text.compression = compression_;
 }
 
-void TextConverter::ConvertTexts(std::span<TextToConvert> texts) {
+void TextRecompressor::ConvertTexts(std::span<TextToConvert> texts) {
   const auto hasSeed = [](const TextToConvert& text) {
     return static_cast<TextMode>(text.compression) == TextMode::WithSeed;
   };

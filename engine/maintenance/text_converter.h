@@ -16,12 +16,12 @@ struct TextToConvert {
   uint16_t compression;
 };
 
-class TextConverter {
+class TextRecompressor {
  public:
   // Converts all texts to `compression`. If this compression uses a text seed, which contains common strings,
   // the seed must already be stored in `copy`.
-  TextConverter(CInfobase& source, CInfobase& copy, uint16_t compression);
-  ~TextConverter();
+  TextRecompressor(CInfobase& source, CInfobase& copy, uint16_t compression);
+  ~TextRecompressor();
 
   // Uses all processor cores if there are enough texts.
   void ConvertTexts(std::span<TextToConvert> texts);

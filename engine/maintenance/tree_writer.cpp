@@ -8,12 +8,12 @@ using storage::EditLeafPage;
 using storage::EditNodePage;
 using storage::PageHandle;
 
-TreeWriter::TreeWriter(storage::CTransaction& target, const storage::BITEMDESCRIPTOR& tree)
+BtreeBuilder::BtreeBuilder(storage::CTransaction& target, const storage::BITEMDESCRIPTOR& tree)
     : target_(target), tree_(tree) {
   target.GetWriteControl();
 }
 
-void TreeWriter::AppendEntry(common::Bytes entry) {
+void BtreeBuilder::AppendEntry(common::Bytes entry) {
   if (entry.size() > storage::kMaxEntrySize) throw common::DamagedBytes();
   if (!leaf_) {
     leaf_ = target_.NewPage();
@@ -33,8 +33,8 @@ void TreeWriter::AppendEntry(common::Bytes entry) {
   leaf_ = std::move(next);
 }
 
-void TreeWriter::AddChild(size_t parentHeight, uint32_t previousChild, common::Bytes separator,
-                          uint32_t child) {
+void BtreeBuilder::AddChild(size_t parentHeight, uint32_t previousChild, common::Bytes separator,
+                            uint32_t child) {
   if (parentHeight == nodes_.size()) {
     PageHandle root = target_.NewPage();
     EditNodePage::Init(root.WritableBytes(), previousChild);
@@ -49,7 +49,7 @@ void TreeWriter::AddChild(size_t parentHeight, uint32_t previousChild, common::B
   nodes_[parentHeight] = std::move(next);
 }
 
-void TreeWriter::FinishTree() {
+void BtreeBuilder::FinishTree() {
   if (leaf_) target_.SetAddress(tree_.root, nodes_.empty() ? leaf_.PageNumber() : nodes_.back().PageNumber());
   leaf_.Release();
   nodes_.clear();

@@ -10,9 +10,9 @@ namespace engine {
 // Builds a new tree by filling one page at a time, so that it never has to search for the page to which an
 // entry belongs. The transaction must not contain this tree yet. The tree contains the entries only after
 // `FinishTree` has been called.
-class TreeWriter {
+class BtreeBuilder {
  public:
-  TreeWriter(storage::CTransaction& target, const storage::BITEMDESCRIPTOR& tree);
+  BtreeBuilder(storage::CTransaction& target, const storage::BITEMDESCRIPTOR& tree);
 
   template <class Item>
   void Append(const Item& item) {

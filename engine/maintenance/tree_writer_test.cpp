@@ -34,7 +34,7 @@ TEST(TreeWriterTest, CreatesTreesThatCanBeReadAndChanged) {
       return std::tie(a.field.serial, a.word) < std::tie(b.field.serial, b.word);
     });
 
-    TreeWriter writer(memory, tree);
+    BtreeBuilder writer(memory, tree);
     for (const CBTextTerm& term : terms) writer.Append(term);
     if (count > 0) {
       EXPECT_THROW(writer.Append(terms.back()), common::DamagedBytes);

@@ -10,11 +10,11 @@ namespace engine {
 // Create this object before an operation that may need a higher open type than the current one, such as
 // exclusive access. The destructor restores the old open type, so that others can edit the infobase again,
 // unless `KeepAccess` was called.
-class RestoreAccessScope {
+class InfobaseAccessModeRestorer {
  public:
-  explicit RestoreAccessScope(CInfobase& infobase)
+  explicit InfobaseAccessModeRestorer(CInfobase& infobase)
       : infobase_(infobase), originalAccess_(infobase.GetFileTransaction().GetAccess()) {}
-  ~RestoreAccessScope() {
+  ~InfobaseAccessModeRestorer() {
     if (isKept_ || infobase_.GetFileTransaction().GetAccess() == originalAccess_) return;
     try {
       if (originalAccess_ == storage::kOpenForReading)
@@ -25,8 +25,8 @@ class RestoreAccessScope {
     } catch (const common::CException&) {  // the infobase keeps the higher open type until it is closed
     }
   }
-  RestoreAccessScope(const RestoreAccessScope&) = delete;
-  RestoreAccessScope& operator=(const RestoreAccessScope&) = delete;
+  InfobaseAccessModeRestorer(const InfobaseAccessModeRestorer&) = delete;
+  InfobaseAccessModeRestorer& operator=(const InfobaseAccessModeRestorer&) = delete;
 
   void KeepAccess() { isKept_ = true; }  // keeps the new open type until the infobase is saved
 

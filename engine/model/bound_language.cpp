@@ -2,20 +2,20 @@
 
 namespace engine {
 
-std::string BoundLanguage::ConvertStringToSortKey(std::string_view text) const {
+std::string InfobaseLanguage::ConvertStringToSortKey(std::string_view text) const {
   const std::vector<uint8_t> key = module_.MakeSortKey(text);
   return {key.begin(), key.end()};
 }
 
-std::string BoundLanguage::ConvertSortKeyToString(std::string_view key) const {
+std::string InfobaseLanguage::ConvertSortKeyToString(std::string_view key) const {
   return module_.MakeTextFromKey({reinterpret_cast<const uint8_t*>(key.data()), key.size()});
 }
 
-bool BoundLanguage::IsUpper(uint8_t character) const {
+bool InfobaseLanguage::IsUpper(uint8_t character) const {
   return module_.NL_IsUpper(character);
 }
 
-uint8_t BoundLanguage::ToUpper(uint8_t character) const {
+uint8_t InfobaseLanguage::ToUpper(uint8_t character) const {
   return static_cast<uint8_t>(module_.NL_ToUpper(character));
 }
 

@@ -7,9 +7,9 @@
 
 namespace engine {
 
-class BoundLanguage final : public storage::LanguageInfo {
+class InfobaseLanguage final : public storage::LanguageInfo {
  public:
-  BoundLanguage(const std::string& name, const std::string& file) : module_(name, file) {}
+  InfobaseLanguage(const std::string& name, const std::string& file) : module_(name, file) {}
 
   const engine::LanguageInfo& GetModule() const { return module_; }
 

@@ -43,7 +43,7 @@ class ChangeScope {
 // Runs work that changes something. If it fails, restores the infobase's old open type, so that others can
 // edit the infobase again.
 int32_t RunChange(EntryKind kind, CInfobase& infobase, const std::function<int32_t(CInfobase&)>& work) {
-  RestoreAccessScope access(infobase);
+  InfobaseAccessModeRestorer access(infobase);
   try {
     if (kind == EntryKind::kExclusive)
       infobase.PrepareExclusiveOperation();
@@ -97,7 +97,7 @@ void CopyText(const std::string& text, char* error) {
 // it is started again.
 template <class Work, class MayRestart>
 int32_t RunWithLock(char* error, Work&& work, MayRestart&& mayRestart) {
-  for (;; ServerLock::Get().StampDateThrown()) {
+  for (;; GlobalEngineLock::Get().StampDateThrown()) {
     const ServerScope lock;
     try {
       return work();
@@ -159,7 +159,7 @@ int32_t RunApiCall(EntryKind kind, CInfobase* infobase, uint32_t* changeVersion,
       if (!std::exchange(isEditionChecked, true)) CheckEdition(*infobase);
       // The exception doesn't contain the number of the damaged page, so the message contains 0.
       CException::Throw(TAV_FAILED, msg::kDamagedInfobase, {infobase->GetPath(), 0});
-    } catch (const storage::DamagedPage&) {
+    } catch (const storage::DamagedPageException&) {
       if (!std::exchange(isEditionChecked, true)) CheckEdition(*infobase);
       throw;
     }

@@ -41,7 +41,8 @@ void ListChildHeadings(CInfobase& infobase, const STAVID& heading, HeadingTextFo
 
 // ---- Lists in alphabetical order.
 
-std::shared_ptr<const HeadingLists::Texts> HeadingLists::Get(const STAVID& level, std::string_view path) {
+std::shared_ptr<const HeadingTextLists::Texts> HeadingTextLists::Get(const STAVID& level,
+                                                                     std::string_view path) {
   for (const List& list : lists_)
     if (list.level == level && list.path == path) return list.texts;
 
@@ -66,7 +67,7 @@ std::shared_ptr<const HeadingLists::Texts> HeadingLists::Get(const STAVID& level
 
 void ListHeadings(CInfobase& infobase, const STAVID& level, std::string_view path, HeadingTextForm textForm,
                   const ListRequest& request) {
-  const auto texts = infobase.Get<HeadingLists>().Get(level, path);
+  const auto texts = infobase.Get<HeadingTextLists>().Get(level, path);
   const std::string start = NormalizeHeading(infobase, request.start);
   const bool isFromEnd = start.empty();
   if (texts->empty()) ThrowEndOfData();
@@ -74,14 +75,14 @@ void ListHeadings(CInfobase& infobase, const STAVID& level, std::string_view pat
   if (!isFromEnd) {
     const LanguageInfo& language = infobase.GetLanguageInfo();
     at = std::lower_bound(texts->begin(), texts->end(), start,
-                          [&language](const HeadingLists::Heading& heading, const std::string& words) {
+                          [&language](const HeadingTextLists::Heading& heading, const std::string& words) {
                             return language.MakeSortKey(heading.normalizedText) < language.MakeSortKey(words);
                           });
     if (at == texts->end()) ThrowEndOfData();
   }
   NumberedList list(
       static_cast<uint32_t>(texts->size()), static_cast<uint32_t>(at - texts->begin()), [&](uint32_t number) {
-        const HeadingLists::Heading& heading = (*texts)[number];
+        const HeadingTextLists::Heading& heading = (*texts)[number];
         return textForm == HeadingTextForm::kOriginal ? heading.originalText : heading.normalizedText;
       });
   DeliverEntries(list, request, isFromEnd);

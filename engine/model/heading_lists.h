@@ -12,14 +12,14 @@ namespace engine {
 
 // Caches sorted lists of headings. Each list contains the headings that `FindHeadingsByPath` (contents.h)
 // finds for a certain level and path. The cache is cleared whenever a record is changed.
-class HeadingLists final : public InfobasePart {
+class HeadingTextLists final : public InfobasePart {
  public:
   struct Heading {
     std::string normalizedText, originalText;
   };
   using Texts = std::vector<Heading>;  // headings with the same words appear only once
 
-  explicit HeadingLists(CInfobase& infobase) : infobase_(infobase) {}
+  explicit HeadingTextLists(CInfobase& infobase) : infobase_(infobase) {}
 
   std::shared_ptr<const Texts> Get(const STAVID& level, std::string_view path);
 

@@ -173,7 +173,7 @@ const storage::LanguageInfo& CInfobase::GetNameLanguage() const {
 }
 
 void CInfobase::SetWordRule(WordRule rule) {
-  const auto& bound = static_cast<const BoundLanguage&>(*base_->GetLanguageInfo());
+  const auto& bound = static_cast<const InfobaseLanguage&>(*base_->GetLanguageInfo());
   language_ = std::make_unique<const LanguageInfo>(bound.GetModule(), rule);
 }
 

@@ -134,7 +134,7 @@ void CInfobase::Create(const std::string& path, CInfobase* masterOrTemplate,
 
   // An existing file with this name is replaced only if the new one can be created. So check first whether
   // the language module can be loaded and whether there is enough space.
-  const BoundLanguage languageToCheck(language, "");
+  const InfobaseLanguage languageToCheck(language, "");
   CheckFreeSpace(path);
   CreateFile(path, isShadow ? storage::kShadowFile : storage::kInfobaseFile, language, masterOrTemplate,
              security);

@@ -68,7 +68,7 @@ void CInfobase::StoreRevisionDate() {
 }
 
 uint64_t CInfobase::CountRecordsToIndex() {
-  storage::LocalSets& sets = storage::GetLocalSets(*working_);
+  storage::ChangedRecordSets& sets = storage::GetLocalSets(*working_);
   return uint64_t{sets.Get(storage::LocalSet::kToUnindex)->GetCount()} +
          sets.Get(storage::LocalSet::kToIndex)->GetCount();
 }

@@ -16,7 +16,7 @@ constexpr char kPattern[] = "TavNew?????.tmp";
 
 }  // namespace
 
-void NewContent::Append(common::Bytes bytes) {
+void DiskBackedBuffer::Append(common::Bytes bytes) {
   if (failure_) std::rethrow_exception(failure_);
   try {
     buffer_.insert(buffer_.end(), bytes.begin(), bytes.end());
@@ -27,7 +27,7 @@ void NewContent::Append(common::Bytes bytes) {
   }
 }
 
-void NewContent::MoveToTemporaryFile() {
+void DiskBackedBuffer::MoveToTemporaryFile() {
   if (!file_.IsOpen())
     if (const int error = file_.Create(kPattern))
       CException::ThrowSystem(TAV_FAILED, error, msg::kCannotCreateTemporaryFile, {kPattern});
@@ -38,7 +38,7 @@ void NewContent::MoveToTemporaryFile() {
   buffer_.clear();
 }
 
-void NewContent::Read(const ChunkHandler& handleChunk) {
+void DiskBackedBuffer::Read(const ChunkHandler& handleChunk) {
   if (failure_) std::rethrow_exception(failure_);
   std::vector<uint8_t> chunk;
   for (uint64_t at = 0; at < fileSize_; at += chunk.size()) {
@@ -49,7 +49,7 @@ void NewContent::Read(const ChunkHandler& handleChunk) {
   handleChunk(buffer_);
 }
 
-size_t NewContent::ReadAt(uint64_t offset, std::span<uint8_t> out) {
+size_t DiskBackedBuffer::ReadAt(uint64_t offset, std::span<uint8_t> out) {
   if (offset >= GetSize()) return 0;
   out = out.first(std::min<uint64_t>(out.size(), GetSize() - offset));
   const size_t fromFile = offset < fileSize_ ? std::min<uint64_t>(out.size(), fileSize_ - offset) : 0;
@@ -60,7 +60,7 @@ size_t NewContent::ReadAt(uint64_t offset, std::span<uint8_t> out) {
   return out.size();
 }
 
-std::vector<uint8_t> NewContent::Read() {
+std::vector<uint8_t> DiskBackedBuffer::Read() {
   if (fileSize_ == 0 && !failure_) return buffer_;
   std::vector<uint8_t> content;
   content.reserve(GetSize());

@@ -15,7 +15,7 @@
 
 namespace engine {
 
-class NewContent {
+class DiskBackedBuffer {
  public:
   using ChunkHandler = std::function<void(common::Bytes)>;
 

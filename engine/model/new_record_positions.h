@@ -8,9 +8,9 @@
 
 namespace engine {
 
-class NewRecordPositions final : public InfobasePart {
+class NewRecordPositionAssigner final : public InfobasePart {
  public:
-  explicit NewRecordPositions(CInfobase& infobase) : infobase_(infobase) {}
+  explicit NewRecordPositionAssigner(CInfobase& infobase) : infobase_(infobase) {}
 
   // Returns a position for a new record after the one with the ID `predecessor`, which may still be open. If
   // this ID is zero, the new record becomes the first one in the infobase.
@@ -36,7 +36,7 @@ class NewRecordPositions final : public InfobasePart {
 
   CInfobase& infobase_;
   STAVID lastId_{};
-  PositionAllocator allocator_;
+  RecordPositionAllocator allocator_;
   CTumbler nextPosition_;
   bool areNeighborsKnown_ = false;  // the neighbors of the last position have not changed
   // Number of additional positions that the next call to `LockNewPosition` locks in advance.

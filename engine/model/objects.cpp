@@ -36,19 +36,19 @@ void DestroyProperties(CInfobase& infobase, const STAVID& object) {
 
 }  // namespace
 
-tagSRVOBJECT& OpenObjects::Add(CBResource item) {
+tagSRVOBJECT& EmbeddedObjectHandles::Add(CBResource item) {
   return *open_.emplace_front(new tagSRVOBJECT{.infobase = infobase_, .item = std::move(item)});
 }
 
-void OpenObjects::Free(tagSRVOBJECT& openObject) {
+void EmbeddedObjectHandles::Free(tagSRVOBJECT& openObject) {
   open_.remove_if([&](const auto& open) { return open.get() == &openObject; });
 }
 
-bool OpenObjects::IsOpen(const STAVID& id) const {
+bool EmbeddedObjectHandles::IsOpen(const STAVID& id) const {
   return std::any_of(open_.begin(), open_.end(), [&](const auto& open) { return open->item.id == id; });
 }
 
-tagSRVOBJECT& OpenObjects::Create(std::string_view className, std::string_view name) {
+tagSRVOBJECT& EmbeddedObjectHandles::Create(std::string_view className, std::string_view name) {
   const ResourceKey key{kObjects, className, name};
   CBResource item = MakeResource(infobase_, key, {});
   for (const auto& open : open_)
@@ -61,19 +61,19 @@ tagSRVOBJECT& OpenObjects::Create(std::string_view className, std::string_view n
   return object;
 }
 
-tagSRVOBJECT& OpenObjects::OpenForWriting(const STAVID& id) {
+tagSRVOBJECT& EmbeddedObjectHandles::OpenForWriting(const STAVID& id) {
   tagSRVOBJECT& object = Add(LockResource(infobase_, id));
   object.newContent.emplace();
   return object;
 }
 
-tagSRVOBJECT& OpenObjects::OpenForReading(const STAVID& id) {
+tagSRVOBJECT& EmbeddedObjectHandles::OpenForReading(const STAVID& id) {
   return Add(GetResource(infobase_, id));
 }
 
 // Stores the new content of an object. The name of a new object is checked again first, because another item
 // may have got the same name in the meantime.
-void OpenObjects::Store(tagSRVOBJECT& object) {
+void EmbeddedObjectHandles::Store(tagSRVOBJECT& object) {
   if (!object.newContent) return;
   if (object.isNew) {
     if (storage::Exists(infobase_.GetWorkingTransaction(),
@@ -85,10 +85,10 @@ void OpenObjects::Store(tagSRVOBJECT& object) {
   }
 }
 
-size_t OpenObjects::Read(tagSRVOBJECT& object, uint32_t offset, std::span<uint8_t> out) {
+size_t EmbeddedObjectHandles::Read(tagSRVOBJECT& object, uint32_t offset, std::span<uint8_t> out) {
   if (object.newContent) CException::Throw(TAV_FAILED, msg::kInvalidParameter);
   if (!object.contentToRead) {
-    auto content = std::make_unique<NewContent>();
+    auto content = std::make_unique<DiskBackedBuffer>();
     ReadResource(infobase_, GetResource(infobase_, object.item.id),
                  [&](common::Bytes piece) { content->Append(piece); });
     object.contentToRead = std::move(content);
@@ -96,13 +96,13 @@ size_t OpenObjects::Read(tagSRVOBJECT& object, uint32_t offset, std::span<uint8_
   return object.contentToRead->ReadAt(offset, out);
 }
 
-STAVID OpenObjects::Get(std::string_view className, std::string_view name) {
+STAVID EmbeddedObjectHandles::Get(std::string_view className, std::string_view name) {
   const auto id = FindResourceId(infobase_, {kObjects, className, name});
   if (!id) ThrowNotFound(msg::kResourceWord, TruncateName(name));
   return *id;
 }
 
-void OpenObjects::Destroy(std::string_view className, std::string_view name) {
+void EmbeddedObjectHandles::Destroy(std::string_view className, std::string_view name) {
   LockItems(infobase_,
             storage::CBLockResourceName::MakeLock(MakeResource(infobase_, {kObjects, className, name}, {})));
   const STAVID id = Get(className, name);
@@ -111,7 +111,8 @@ void OpenObjects::Destroy(std::string_view className, std::string_view name) {
   DeleteResource(infobase_, id);
 }
 
-void OpenObjects::Rename(std::string_view className, std::string_view oldName, std::string_view newName) {
+void EmbeddedObjectHandles::Rename(std::string_view className, std::string_view oldName,
+                                   std::string_view newName) {
   if (oldName != newName && IsOpen(Get(className, oldName)))
     CException::Throw(TAV_FAILED, msg::kRecordOrObjectIsOpen);
   RenameResource(infobase_, {kObjects, className, oldName}, newName);

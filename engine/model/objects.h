@@ -15,16 +15,16 @@ struct tagSRVOBJECT {
   storage::CBResource item;
   bool isNew = false;
   // Set if the object is open for writing. Contains the complete new content.
-  std::optional<engine::NewContent> newContent{};
+  std::optional<engine::DiskBackedBuffer> newContent{};
   // Set after the first read if the object is open for reading. Contains the complete content.
-  std::unique_ptr<engine::NewContent> contentToRead{};
+  std::unique_ptr<engine::DiskBackedBuffer> contentToRead{};
 };
 
 namespace engine {
 
-class OpenObjects final : public InfobasePart {
+class EmbeddedObjectHandles final : public InfobasePart {
  public:
-  explicit OpenObjects(CInfobase& infobase) : infobase_(infobase) {}
+  explicit EmbeddedObjectHandles(CInfobase& infobase) : infobase_(infobase) {}
 
   // Creates an object, which doesn't become visible until it is stored. Must be called inside
   // `RunForChanging`.

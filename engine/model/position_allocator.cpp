@@ -10,7 +10,8 @@ using storage::CTumbler;
 // If the previous record isn't one of the neighbors, the positions of the neighbors are compared. The
 // position that consists of more numbers was probably assigned later, so its record is treated as the
 // previous one.
-PositionAllocator::Next PositionAllocator::GuessNextDirection(const CTumbler& lower, const CTumbler& upper) {
+RecordPositionAllocator::Next RecordPositionAllocator::GuessNextDirection(const CTumbler& lower,
+                                                                          const CTumbler& upper) {
   if (lower != last_ && upper != last_) {
     wasAfter_ = true;
     directionChanges_ = 0;
@@ -25,7 +26,8 @@ PositionAllocator::Next PositionAllocator::GuessNextDirection(const CTumbler& lo
 }
 
 // Leaves most of the space on the side where the next record will probably be inserted.
-CTumbler PositionAllocator::AllocatePosition(const CTumbler& previousPosition, const CTumbler& nextPosition) {
+CTumbler RecordPositionAllocator::AllocatePosition(const CTumbler& previousPosition,
+                                                   const CTumbler& nextPosition) {
   const Next next = previousPosition.Empty() || nextPosition.Empty()
                         ? Next::kAnywhere
                         : GuessNextDirection(previousPosition, nextPosition);

@@ -5,7 +5,7 @@
 
 namespace engine {
 
-class PositionAllocator {
+class RecordPositionAllocator {
  public:
   // Returns a new position between two neighbors. An empty position means that there is no neighbor on this
   // side.

@@ -26,7 +26,7 @@ class PositionAllocatorTest : public testing::TestWithParam<Run> {};
 
 TEST_P(PositionAllocatorTest, LeavesSpaceForThousandsOfRecords) {
   std::vector<CTumbler> list{{1}, {2}};
-  PositionAllocator places;
+  RecordPositionAllocator places;
   size_t last = 1;
   for (int i = 0; i < 5000; ++i) {
     if (GetParam().usesNewSessions) places = {};

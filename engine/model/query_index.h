@@ -10,7 +10,8 @@ namespace engine {
 // nothing while a record or an object is open, because this prevents updates of the index.
 inline void UpdateIndexForQuery(CInfobase& infobase) {
   if (infobase.GetFileTransaction().GetAccess() == storage::kOpenForReading) return;
-  if (infobase.Get<OpenRecords>().HasOpenHandles() || infobase.Get<OpenObjects>().HasOpenHandles()) return;
+  if (infobase.Get<OpenRecords>().HasOpenHandles() || infobase.Get<EmbeddedObjectHandles>().HasOpenHandles())
+    return;
   infobase.UpdateIndex(nullptr, nullptr);
 }
 

@@ -33,9 +33,9 @@ Number Parse(const std::string& text) {
 
 }  // namespace
 
-RankOptions ReadRankOptions(CInfobase& infobase) {
+RankingOptions ReadRankOptions(CInfobase& infobase) {
   storage::CTransaction& work = infobase.GetWorkingTransaction();
-  RankOptions options;
+  RankingOptions options;
   const auto percent = storage::RegistryBinaryRetrieve(work, kPercent);
   if (percent && percent->size() == sizeof(double)) {
     const double stored = std::bit_cast<double>(common::LoadLittleEndian<uint64_t>(percent->data()));

@@ -5,7 +5,7 @@
 
 namespace engine {
 
-struct RankOptions {
+struct RankingOptions {
   // To save time, ranking ignores some of the very common words in a query. For each word, the records that
   // contain it are counted, and the counts are added up. If the sum exceeds `pruneThreshold`, the most
   // frequent words are ignored, so that the excess is reduced by about this percentage.
@@ -14,7 +14,7 @@ struct RankOptions {
   bool normalizesLength = true;      // if false, ranking treats all records as if they had the same length
 };
 // Returns the settings that are stored in the infobase.
-RankOptions ReadRankOptions(CInfobase& infobase);
+RankingOptions ReadRankOptions(CInfobase& infobase);
 
 // Copies the settings of this computer to a new infobase.
 void WriteRankOptions(CInfobase& infobase);

@@ -24,7 +24,7 @@ std::vector<uint8_t> LoadText(CInfobase& infobase, storage::CTransaction& source
 std::string SelectHeading(common::Bytes text, size_t maxLength) {
   std::string heading;
   bool isInside = false;
-  common::SifIterator walk(text);
+  common::RecordTextIterator walk(text);
   for (common::SifItem item; heading.size() < maxLength && walk.Next(item);) {
     const uint8_t code = item.code;
     if (code == common::kSifHeading) {

@@ -162,7 +162,7 @@ tagSRVRECORD& OpenRecords::Create(tagSRVPAGE* page, const STAVID& predecessor, c
   CBRecord record;
   record.position = FindFormerPosition(page, predecessor, preferredId);
   const bool isRestored = !record.position.Empty();
-  auto& places = infobase_.Get<NewRecordPositions>();
+  auto& places = infobase_.Get<NewRecordPositionAssigner>();
   if (isRestored) {
     places.ResetNeighbors();
   } else {
@@ -292,7 +292,7 @@ void StoreTextBeforeChange(CInfobase& infobase, const CBRecord& record) {
 
 void ClearCachedSets(CInfobase& infobase) {
   infobase.GetSetCache().Flush();
-  infobase.Get<HeadingLists>().ClearCache();
+  infobase.Get<HeadingTextLists>().ClearCache();
 }
 
 }  // namespace
@@ -312,7 +312,7 @@ CBRecord OpenRecords::Store(tagSRVRECORD& openRecord, const STAVID& level, const
   if (!openRecord.isIdFixed && !IsNone(preferredId) && !IsIdTaken(preferredId) &&
       LockId(infobase_, preferredId) && !IsIdTaken(preferredId)) {
     record.id = ChooseRecordId(preferredId);
-    infobase_.Get<NewRecordPositions>().ReplaceLastId(openRecord.record.id, record.id);
+    infobase_.Get<NewRecordPositionAssigner>().ReplaceLastId(openRecord.record.id, record.id);
   }
   if (openRecord.isNew && infobase_.IsShadow()) {
     if (openRecord.isRestored)
@@ -369,7 +369,7 @@ void DeleteRecord(CInfobase& infobase, CBRecord record) {
   RemoveFromReconciledSet(infobase, record.position);
   infobase.Get<Headings>().UpdateLevelHierarchy(record, {});
   storage::Remove(work, record);
-  infobase.Get<NewRecordPositions>().ResetAfterRemoval();
+  infobase.Get<NewRecordPositionAssigner>().ResetAfterRemoval();
   ClearCachedSets(infobase);
 }
 
@@ -405,7 +405,7 @@ void QueueForReindexing(CInfobase& infobase, const storage::Set& records) {
 
 void RemoveFromReconciledSet(CInfobase& infobase, const CTumbler& position) {
   if (!infobase.IsShadow()) return;
-  storage::LocalSets& sets = storage::GetLocalSets(infobase.GetWorkingTransaction());
+  storage::ChangedRecordSets& sets = storage::GetLocalSets(infobase.GetWorkingTransaction());
   for (LocalSet mark : {LocalSet::kToReconcile, LocalSet::kReconciled}) sets.Remove(mark, position);
   for (LocalSet gone : {LocalSet::kNotToReconcile, LocalSet::kNotReconciled}) sets.Add(gone, position);
 }

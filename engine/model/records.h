@@ -22,9 +22,9 @@ struct tagSRVRECORD {
   // For a new record, the ID of the record after which the client has inserted it.
   STAVID predecessor{};
   bool isNew = false;
-  bool isIdFixed = true;      // if this is false, the record may get a different ID when it is closed
-  bool isRestored = false;    // this new record restores a deleted one at its old position
-  engine::NewContent text{};  // the complete new text
+  bool isIdFixed = true;            // if this is false, the record may get a different ID when it is closed
+  bool isRestored = false;          // this new record restores a deleted one at its old position
+  engine::DiskBackedBuffer text{};  // the complete new text
 };
 
 namespace engine {

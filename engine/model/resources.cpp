@@ -117,11 +117,11 @@ std::vector<uint8_t> ReadResource(CInfobase& infobase, const CBResource& resourc
 }
 
 void ReadResource(CInfobase& infobase, const CBResource& resource,
-                  const NewContent::ChunkHandler& handleChunk) {
+                  const DiskBackedBuffer::ChunkHandler& handleChunk) {
   const CBContainer container = infobase.FindContainer(resource.id);
   const auto partition = static_cast<VSTREAM_PARTITION>(container.partition);
   storage::CReadBlob stored(CVRTLSession(*container.source, partition), container.stream);
-  std::optional<storage::TextUnpacker> packed;
+  std::optional<storage::ChunkedTextDecompressor> packed;
   if (resource.compressed) packed.emplace();
   for (common::Bytes piece; !(piece = stored.ReadChunk()).empty();)
     handleChunk(packed ? packed->Unpack(piece) : piece);
@@ -151,7 +151,7 @@ void StoreResource(CInfobase& infobase, CBResource resource, common::Bytes data,
   writer.Finish(std::move(resource));
 }
 
-void StoreResource(CInfobase& infobase, CBResource resource, NewContent& content) {
+void StoreResource(CInfobase& infobase, CBResource resource, DiskBackedBuffer& content) {
   ContentWriter writer(infobase, CompressionChoice::kIfSmaller);
   content.Read([&](common::Bytes piece) { writer.Write(piece); });
   writer.Finish(std::move(resource));

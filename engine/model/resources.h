@@ -36,7 +36,7 @@ std::vector<uint8_t> ReadResource(CInfobase& infobase, const storage::CBResource
 // Passes the data to `handleChunk` in several pieces. If `ReadResource` throws, `handleChunk` has received
 // only a part of the data.
 void ReadResource(CInfobase& infobase, const storage::CBResource& resource,
-                  const NewContent::ChunkHandler& handleChunk);
+                  const DiskBackedBuffer::ChunkHandler& handleChunk);
 
 // These functions must be called inside `RunForChanging`, which undoes their changes if they throw. Other
 // users can't change the same resources until the infobase is saved or rolled back.
@@ -53,7 +53,7 @@ storage::CBResource MakeResource(CInfobase& infobase, const ResourceKey& key, co
 enum class CompressionChoice { kNever, kIfSmaller };
 void StoreResource(CInfobase& infobase, storage::CBResource resource, common::Bytes data,
                    CompressionChoice compression);
-void StoreResource(CInfobase& infobase, storage::CBResource resource, NewContent& content);
+void StoreResource(CInfobase& infobase, storage::CBResource resource, DiskBackedBuffer& content);
 // Locks a resource and its name, and returns the current data of the resource. Until the infobase is saved or
 // rolled back, other users can neither change the resource nor use its name.
 storage::CBResource LockResource(CInfobase& infobase, const STAVID& id);

@@ -11,27 +11,27 @@ thread_local uint32_t releaseDepth = 0;
 
 }  // namespace
 
-ServerLock& ServerLock::Get() {
-  static auto* lock = new ServerLock;
+GlobalEngineLock& GlobalEngineLock::Get() {
+  static auto* lock = new GlobalEngineLock;
   return *lock;
 }
 
-void ServerLock::Seize() {
+void GlobalEngineLock::Seize() {
   std::unique_lock guard(mutex_);
   Seize(guard);
 }
 
-void ServerLock::Release() {
+void GlobalEngineLock::Release() {
   std::unique_lock guard(mutex_);
   Release(guard);
 }
 
-size_t ServerLock::CountWaitingThreads() {
+size_t GlobalEngineLock::CountWaitingThreads() {
   std::unique_lock guard(mutex_);
   return queue_.size();
 }
 
-void ServerLock::Seize(std::unique_lock<std::mutex>& guard) {
+void GlobalEngineLock::Seize(std::unique_lock<std::mutex>& guard) {
   const auto self = std::this_thread::get_id();
   if (owner_ == std::thread::id()) {
     owner_ = self;
@@ -45,7 +45,7 @@ void ServerLock::Seize(std::unique_lock<std::mutex>& guard) {
 
 // Passes the lock directly to the thread that has been waiting longest. If the current thread requests the
 // lock again immediately, it has to wait for its turn.
-void ServerLock::Release(std::unique_lock<std::mutex>&) {
+void GlobalEngineLock::Release(std::unique_lock<std::mutex>&) {
   if (--depth_ != 0) return;
   owner_ = {};
   if (queue_.empty()) return;
@@ -54,7 +54,7 @@ void ServerLock::Release(std::unique_lock<std::mutex>&) {
   queue_.pop_front();
 }
 
-void ServerLock::StampDateThrown() {
+void GlobalEngineLock::StampDateThrown() {
   std::unique_lock guard(mutex_);
   const uint32_t stamp = ++stamp_;
   if (owner_ == std::this_thread::get_id() || releaseDepth != 0) return;
@@ -62,7 +62,7 @@ void ServerLock::StampDateThrown() {
 }
 
 ServerUnlock::ServerUnlock() {
-  ServerLock& lock = ServerLock::Get();
+  GlobalEngineLock& lock = GlobalEngineLock::Get();
   std::unique_lock guard(lock.mutex_);
   if (lock.owner_ != std::this_thread::get_id() || lock.depth_ != 1 || releaseDepth != 0) return;
   stamp_ = lock.stamp_;
@@ -82,7 +82,7 @@ void ServerUnlock::Seize() {
 
 bool ServerUnlock::Reacquire() {
   if (!isLent_) return true;
-  ServerLock& lock = ServerLock::Get();
+  GlobalEngineLock& lock = GlobalEngineLock::Get();
   std::unique_lock guard(lock.mutex_);
   lock.Seize(guard);
   isLent_ = false;

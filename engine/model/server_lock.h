@@ -12,9 +12,9 @@ namespace engine {
 
 // Threads get the lock in the order in which they have requested it. A thread that already holds the lock can
 // take it again, so callbacks can call functions of the engine.
-class ServerLock {
+class GlobalEngineLock {
  public:
-  static ServerLock& Get();
+  static GlobalEngineLock& Get();
 
   void Seize();
   void Release();
@@ -54,8 +54,8 @@ class ServerLock {
 // Holds the lock until this object is destroyed.
 class ServerScope {
  public:
-  ServerScope() { ServerLock::Get().Seize(); }
-  ~ServerScope() { ServerLock::Get().Release(); }
+  ServerScope() { GlobalEngineLock::Get().Seize(); }
+  ~ServerScope() { GlobalEngineLock::Get().Release(); }
   ServerScope(const ServerScope&) = delete;
   ServerScope& operator=(const ServerScope&) = delete;
 };

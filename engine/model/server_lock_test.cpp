@@ -26,7 +26,7 @@ TEST(ServerLockTest, GoesToThreadThatWaitedLongest) {
         const ServerScope lock;
         order.push_back(i);
       });
-      while (ServerLock::Get().CountWaitingThreads() < threads.size()) std::this_thread::yield();
+      while (GlobalEngineLock::Get().CountWaitingThreads() < threads.size()) std::this_thread::yield();
     }
     EXPECT_TRUE(order.empty());
   }
@@ -79,7 +79,8 @@ TEST(ServerLockTest, QueriesThatReleasedItAreRestarted) {
     try {
       const ServerScope lock;
       ServerUnlock lent;
-      ServerLock::Get().StampDateThrown();  // returns immediately, because this thread would wait for itself
+      GlobalEngineLock::Get()
+          .StampDateThrown();  // returns immediately, because this thread would wait for itself
       isLent = true;
       Pause();
       EXPECT_FALSE(hasWaited);
@@ -90,7 +91,7 @@ TEST(ServerLockTest, QueriesThatReleasedItAreRestarted) {
     EXPECT_EQ(code, 7);
   });
   while (!isLent) std::this_thread::yield();
-  ServerLock::Get().StampDateThrown();
+  GlobalEngineLock::Get().StampDateThrown();
   hasWaited = true;
   query.join();
 }

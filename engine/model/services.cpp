@@ -2,8 +2,8 @@
 
 namespace engine {
 
-Services& GetServices() {
-  static Services services;
+ServiceRegistry& GetServices() {
+  static ServiceRegistry services;
   return services;
 }
 

@@ -88,13 +88,13 @@ class MaintenanceService {
                         TavProgressProc progress, void* user) = 0;
 };
 
-struct Services {
+struct ServiceRegistry {
   IndexService* index = nullptr;
   QueryService* queries = nullptr;
   PageService* pages = nullptr;
   EditionService* editions = nullptr;
   MaintenanceService* maintenance = nullptr;
 };
-Services& GetServices();
+ServiceRegistry& GetServices();
 
 }  // namespace engine

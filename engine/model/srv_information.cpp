@@ -48,7 +48,7 @@ void SetControlFileMasks(CInfobase& infobase, const std::string& log, const std:
     infobase.CheckIsSaved();
     infobase.Rollback();
   }
-  const engine::RestoreAccessScope access(infobase);
+  const engine::InfobaseAccessModeRestorer access(infobase);
   infobase.PrepareExclusiveOperation();
   if (std::count(log.begin(), log.end(), '?') < 3 || log.size() > kMaxLogMask)
     CException::Throw(TAV_FAILED, msg::kInvalidLogMask, {log});
@@ -147,7 +147,7 @@ int32_t Srv_SetRightsManagerData(tagSRVTAV* infobaseHandle, const char* name, co
   return RunForReading(infobaseHandle, changeVersion, error, [&](CInfobase& infobase) {
     if (!name || !data) CException::Throw(TAV_FAILED, msg::kInvalidData);
     CheckMayBeManaged(infobase);
-    const engine::RestoreAccessScope access(infobase);
+    const engine::InfobaseAccessModeRestorer access(infobase);
     infobase.PrepareExclusiveOperation(msg::kCannotOpenToWrite);
     storage::CPageFileView& view = infobase.GetView();
     const auto lock = view.LockRegion(storage::kInfoRegion);

@@ -13,7 +13,7 @@
 
 using common::CException;
 using engine::CInfobase;
-using engine::OpenObjects;
+using engine::EmbeddedObjectHandles;
 using engine::RequireId;
 using engine::RequireName;
 using engine::ResourceKey;
@@ -32,7 +32,7 @@ CInfobase* GetInfobase(tagSRVOBJECT* object) {
 void Free(tagSRVOBJECT* object) {
   if (!object) return;
   const engine::ServerScope lock;
-  object->infobase.Get<OpenObjects>().Free(*object);
+  object->infobase.Get<EmbeddedObjectHandles>().Free(*object);
 }
 
 // Calls `make` to open an object. If others save in the meantime, `make` is called again. Objects that were
@@ -43,7 +43,7 @@ int32_t OpenHandle(bool isChange, tagSRVTAV* tav, tagSRVOBJECT** object, uint32_
   tagSRVOBJECT* opened = nullptr;
   const auto open = [&](CInfobase& infobase) {
     Free(std::exchange(opened, nullptr));
-    opened = &make(infobase.Get<OpenObjects>());
+    opened = &make(infobase.Get<EmbeddedObjectHandles>());
   };
   const int32_t result =
       isChange ? RunForChanging(tav, version, error, open) : RunForReading(tav, version, error, open);
@@ -72,7 +72,7 @@ void CheckRights(CInfobase& infobase, uint32_t ownerType) {
 int32_t Srv_CreateObject(tagSRVTAV* infobaseHandle, const char* className, const char* name, const tagTAVID*,
                          tagTAVID* id, tagSRVOBJECT** object, uint32_t* changeVersion, char* error) {
   const int32_t result = OpenHandle(true, infobaseHandle, object, changeVersion, error,
-                                    [&](OpenObjects& objects) -> tagSRVOBJECT& {
+                                    [&](EmbeddedObjectHandles& objects) -> tagSRVOBJECT& {
                                       return objects.Create(RequireName(className), RequireName(name));
                                     });
   if (id) *id = *object ? (*object)->item.id : STAVID{};
@@ -82,10 +82,11 @@ int32_t Srv_CreateObject(tagSRVTAV* infobaseHandle, const char* className, const
 int32_t Srv_OpenObject(tagSRVTAV* infobaseHandle, const tagTAVID* id, uint32_t access, uint32_t* size,
                        tagSRVOBJECT** object, uint32_t* changeVersion, char* error) {
   const bool isChange = access == kWriting;
-  const int32_t result = OpenHandle(
-      isChange, infobaseHandle, object, changeVersion, error, [&](OpenObjects& objects) -> tagSRVOBJECT& {
-        return isChange ? objects.OpenForWriting(RequireId(id)) : objects.OpenForReading(RequireId(id));
-      });
+  const int32_t result = OpenHandle(isChange, infobaseHandle, object, changeVersion, error,
+                                    [&](EmbeddedObjectHandles& objects) -> tagSRVOBJECT& {
+                                      return isChange ? objects.OpenForWriting(RequireId(id))
+                                                      : objects.OpenForReading(RequireId(id));
+                                    });
   if (size) *size = *object ? (*object)->item.size : 0;
   return result;
 }
@@ -93,8 +94,9 @@ int32_t Srv_OpenObject(tagSRVTAV* infobaseHandle, const tagTAVID* id, uint32_t a
 int32_t Srv_CloseObject(tagSRVOBJECT* object, int32_t keep, char* error) {
   int32_t result = TAV_OK;
   if (!object || (keep && object->newContent))
-    result = RunForChanging(GetInfobase(object), nullptr, error,
-                            [&](CInfobase& infobase) { infobase.Get<OpenObjects>().Store(*object); });
+    result = RunForChanging(GetInfobase(object), nullptr, error, [&](CInfobase& infobase) {
+      infobase.Get<EmbeddedObjectHandles>().Store(*object);
+    });
   Free(object);
   return result;
 }
@@ -104,7 +106,7 @@ int32_t Srv_ReadObject(tagSRVOBJECT* object, void* buffer, uint32_t count, uint3
   return RunForReading(GetInfobase(object), changeVersion, error, [&](CInfobase& infobase) {
     if (!buffer && count != 0) CException::Throw(TAV_FAILED, msg::kInvalidData);
     const size_t copied =
-        infobase.Get<OpenObjects>().Read(*object, offset, {static_cast<uint8_t*>(buffer), count});
+        infobase.Get<EmbeddedObjectHandles>().Read(*object, offset, {static_cast<uint8_t*>(buffer), count});
     if (read) *read = static_cast<uint32_t>(copied);
   });
 }
@@ -142,14 +144,15 @@ int32_t Srv_GetObjectName(tagSRVTAV* infobaseHandle, const tagTAVID* id, char* c
 int32_t Srv_DestroyObject(tagSRVTAV* infobaseHandle, const char* className, const char* name,
                           uint32_t* changeVersion, char* error) {
   return RunForChanging(infobaseHandle, changeVersion, error, [&](CInfobase& infobase) {
-    infobase.Get<OpenObjects>().Destroy(RequireName(className), RequireName(name));
+    infobase.Get<EmbeddedObjectHandles>().Destroy(RequireName(className), RequireName(name));
   });
 }
 
 int32_t Srv_RenameObject(tagSRVTAV* infobaseHandle, const char* className, const char* oldName,
                          const char* newName, uint32_t* changeVersion, char* error) {
   return RunForChanging(infobaseHandle, changeVersion, error, [&](CInfobase& infobase) {
-    infobase.Get<OpenObjects>().Rename(RequireName(className), RequireName(oldName), RequireName(newName));
+    infobase.Get<EmbeddedObjectHandles>().Rename(RequireName(className), RequireName(oldName),
+                                                 RequireName(newName));
   });
 }
 

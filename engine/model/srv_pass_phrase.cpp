@@ -19,7 +19,7 @@ std::string Phrase(const char* text) {
 int32_t Srv_ChangePassPhrase(tagSRVTAV* infobaseHandle, const char* oldPhrase, const char* newPhrase,
                              uint32_t* changeVersion, char* error) {
   return RunForReading(infobaseHandle, changeVersion, error, [&](CInfobase& infobase) {
-    const engine::RestoreAccessScope access(infobase);
+    const engine::InfobaseAccessModeRestorer access(infobase);
     infobase.PrepareExclusiveOperation(msg::kCannotOpenToWrite);
     infobase.GetView().ChangeTavPassPhrase(Phrase(oldPhrase), Phrase(newPhrase));
   });

@@ -10,7 +10,7 @@
 using common::CException;
 using engine::Binder;
 using engine::CInfobase;
-using engine::NewRecordPositions;
+using engine::NewRecordPositionAssigner;
 using engine::OpenRecords;
 using engine::RunForChanging;
 using engine::RunForReading;
@@ -98,7 +98,7 @@ int32_t Srv_CloseRecord(tagSRVRECORD* record, const tagTAVID* level, tagTAVID* i
                         char* error) {
   if (record && !keep) {
     RunForReading(&record->infobase, nullptr, nullptr,
-                  [](CInfobase& infobase) { infobase.Get<NewRecordPositions>().ResetNeighbors(); });
+                  [](CInfobase& infobase) { infobase.Get<NewRecordPositionAssigner>().ResetNeighbors(); });
     Free(record);
     return TAV_OK;
   }

@@ -75,7 +75,7 @@ void Srv_Terminate() {
 
 int32_t Srv_GetFullServerName(const char* locator, char* name, char* error) {
   if (error) *error = 0;
-  const common::Locator parts = common::SplitUIL(locator ? locator : "");
+  const common::InfobaseLocator parts = common::SplitUIL(locator ? locator : "");
   if (parts.server != "." || !parts.second.empty() || !parts.third.empty()) return TAV_NOT_FOUND;
   std::strcpy(name, "<.//>");
   return TAV_OK;

@@ -13,11 +13,11 @@ namespace {
 
 std::shared_ptr<storage::LanguageInfo> BindLanguage(std::string& identifier, std::string& module,
                                                     uint32_t& locale) {
-  auto language = std::make_shared<BoundLanguage>(identifier, module);
+  auto language = std::make_shared<InfobaseLanguage>(identifier, module);
   if (identifier.empty()) {
     // This is the default module. Bind it again, and specify its name this time. Otherwise, its dictionary
     // isn't initialized.
-    auto named = std::make_shared<BoundLanguage>(language->GetModule().GetName(), module);
+    auto named = std::make_shared<InfobaseLanguage>(language->GetModule().GetName(), module);
     if (named->GetModule().GetName() == language->GetModule().GetName()) language = std::move(named);
   }
   identifier = language->GetModule().GetName();

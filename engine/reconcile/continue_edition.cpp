@@ -85,7 +85,7 @@ class WordHasher {
   // If a record contains no words, it is identified by its pictures.
   static void HashPictures(common::Bytes text, EditionRecord& record) {
     constexpr uint8_t kPicture = 0;
-    common::SifIterator walk(text);
+    common::RecordTextIterator walk(text);
     for (common::SifItem item; walk.Next(item);) {
       STAVID id;
       if (item.code != common::kSifSpecial || item.kind != kPicture) continue;
@@ -108,7 +108,7 @@ class WordHasher {
       capitals = 0;
       isNumber = true;
     };
-    common::SifIterator walk(text);
+    common::RecordTextIterator walk(text);
     for (common::SifItem item; walk.Next(item);) {
       if (item.code < common::kSifAttribute) end();
       if (item.code != common::kSifText) continue;
@@ -254,7 +254,7 @@ class NewTrees {
 
   void Add(const Item& item) {
     for (const storage::BITEMDESCRIPTOR& tree : Item::kKind.trees)
-      storage::ItemTree<Item>(layer_, {GetName(tree, kTemporary), tree.elements}).Add(item);
+      storage::TypedBtree<Item>(layer_, {GetName(tree, kTemporary), tree.elements}).Add(item);
   }
   void ReplaceOldTrees() {
     Clear(0);

@@ -160,7 +160,7 @@ TEST_F(ContinueEditionTest, RecognizesBookWithChangesEverywhere) {
 TEST_F(ContinueEditionTest, RecognizesPicturesWithoutText) {
   const auto show = [](uint32_t picture) {
     const STAVID id{picture};
-    TextCopy copy;
+    RecordTextRewriter copy;
     copy.Write(TXR_PICTURE, reinterpret_cast<uintptr_t>(&id));
     const std::vector<uint8_t> text = copy.FinishText();
     return std::string(text.begin(), text.end());

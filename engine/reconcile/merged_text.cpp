@@ -71,7 +71,7 @@ MergedText::MergedText(CInfobase& infobase, std::vector<uint8_t> text) : text_(s
   new_ = find(SRVREC_NEW_MASTER_FIELD);
 
   Paragraphs paragraphs;
-  TextCopy formats;
+  RecordTextRewriter formats;
   std::vector<bool> hasText;
   ForEachToken(text_, [&](uint32_t token, uintptr_t a, uintptr_t b) {
     if (formats.SetFormatFromToken(token, a, b)) return;
@@ -97,7 +97,7 @@ MergedText::MergedText(CInfobase& infobase, std::vector<uint8_t> text) : text_(s
 uint64_t MergedText::HashPart(Part part) const {
   if (!std::ranges::count(paragraphs_, part)) return 0;
   Paragraphs paragraphs;
-  TextCopy text, formats;
+  RecordTextRewriter text, formats;
   text.omittedFields = {shadow_, original_, new_};
   bool isEndDue = false;
   ForEachToken(NormalizeTables(text_), [&](uint32_t token, uintptr_t a, uintptr_t b) {
@@ -107,7 +107,7 @@ uint64_t MergedText::HashPart(Part part) const {
     if (paragraphs_[paragraphs.Advance(token)] != part || token == TXR_GROUP || token == TXR_CUSTOM_HEADING)
       return;
     if (std::exchange(isEndDue, endsParagraph))
-      for (TextCopy* copy : {&text, &formats}) copy->Write(TXR_END_PARA);
+      for (RecordTextRewriter* copy : {&text, &formats}) copy->Write(TXR_END_PARA);
     if (endsParagraph) return;
     // Ignore the size of cells, because text windows change it so that the cells fill the table.
     if (token == TXR_CELL && (a &= kHeaderCell) == 0) return;
@@ -137,7 +137,7 @@ std::optional<std::vector<uint8_t>> MergedText::GetReaderText(const VersionHashe
   const auto lastKept = static_cast<size_t>(paragraphs_.rend() - last) - 1;
 
   Paragraphs paragraphs;
-  TextCopy own;
+  RecordTextRewriter own;
   own.omittedFields = {shadow_};
   ForEachToken(text_, [&](uint32_t token, uintptr_t a, uintptr_t b) {
     if (own.SetFormatFromToken(token, a, b)) return;

@@ -27,8 +27,8 @@ class MergedTextTest : public RecordsTest {
     }
   }
   // Returns the hashes of a merged text. `write` writes the text for each of the master's two versions.
-  VersionHashes Hash(const std::function<void(TextCopy&)>& write) {
-    TextCopy copy;
+  VersionHashes Hash(const std::function<void(RecordTextRewriter&)>& write) {
+    RecordTextRewriter copy;
     for (const STAVID& field : fields) {
       copy.SetFormatFromToken(TXR_FIELD, 1, At(field));
       write(copy);
@@ -37,7 +37,7 @@ class MergedTextTest : public RecordsTest {
     }
     return MergedText(*tav->infobase, copy.FinishText()).GetVersionHashes();
   }
-  static void WriteText(TextCopy& copy, std::string_view text) {
+  static void WriteText(RecordTextRewriter& copy, std::string_view text) {
     copy.WriteWithFormats(TXR_TEXT, At(*text.data()), text.size());
   }
 
@@ -47,7 +47,7 @@ class MergedTextTest : public RecordsTest {
 
 // Existing shadows contain these hashes, so they must never change.
 TEST_F(MergedTextTest, HashesOfTextWithoutTablesNeverChange) {
-  const auto write = [](TextCopy& copy) {
+  const auto write = [](RecordTextRewriter& copy) {
     const STAVID id{5};
     const tagTAVPARA rightAligned{.size = sizeof rightAligned, .mask = TAVPARA_ALIGNMENT, .alignment = 2};
     const tagTAVCHARA bold{.size = sizeof bold, .mask = TAVCHAR_BOLD, .bold = 1};
@@ -74,7 +74,7 @@ TEST_F(MergedTextTest, TablesAreEqualHoweverTheyAreStored) {
   const tagTAVTABLE columns{.size = sizeof columns, .mask = TAVTABLE_COLUMNS, .columnCount = 2};
   const tagTAVCELL high{.size = sizeof high, .mask = TAVCELL_HEIGHT, .height = 500}, plain{sizeof plain};
   constexpr uint32_t kHeader = 1, kTwoColumns = 1 << 24;
-  const VersionHashes imported = Hash([&](TextCopy& copy) {
+  const VersionHashes imported = Hash([&](RecordTextRewriter& copy) {
     copy.Write(TXR_BEGIN_TABLE);
     copy.Write(TXR_CELLFORMAT, At(high));
     copy.Write(TXR_CELL, kHeader);
@@ -88,7 +88,7 @@ TEST_F(MergedTextTest, TablesAreEqualHoweverTheyAreStored) {
     copy.Write(TXR_END_TABLE);
   });
   const auto writeInWindow = [&](int highCell) {
-    return [&, highCell](TextCopy& copy) {
+    return [&, highCell](RecordTextRewriter& copy) {
       copy.Write(TXR_BEGIN_TABLE);
       copy.Write(TXR_TABLEFORMAT, At(columns));
       copy.Write(TXR_CELL, kHeader | kTwoColumns);

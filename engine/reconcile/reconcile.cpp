@@ -31,7 +31,7 @@ CTransaction& GetMaster(CInfobase& infobase) {
 }
 
 void MoveMark(CInfobase& infobase, const CTumbler& record, LocalSet from, LocalSet to) {
-  storage::LocalSets& sets = storage::GetLocalSets(infobase.GetWorkingTransaction());
+  storage::ChangedRecordSets& sets = storage::GetLocalSets(infobase.GetWorkingTransaction());
   sets.Remove(from, record);
   sets.Add(to, record);
 }
@@ -43,7 +43,7 @@ void UseMasterText(CInfobase& infobase, CBRecord record, const CBRecord& masterR
   StoreRecord(infobase, record, record.level, LoadText(infobase, masterRecord));
 }
 
-void MergeText(CInfobase& infobase, ReconcileRun& run, CBRecord record) {
+void MergeText(CInfobase& infobase, TextMerger& run, CBRecord record) {
   CTransaction& master = GetMaster(infobase);
   if (record.source != &infobase.GetWorkingTransaction() && record.source != &infobase.GetFileTransaction())
     return;
@@ -100,7 +100,7 @@ void StoreTextWithNewMarks(CInfobase& infobase, const TextWithNewMarks& textWith
   if (storedHashes != VersionHashes{}) StoreVersionHashes(infobase, record.id, storedHashes);
 }
 
-void MergeTexts(CInfobase& infobase, ReconcileRun& run) {
+void MergeTexts(CInfobase& infobase, TextMerger& run) {
   CTransaction& work = infobase.GetWorkingTransaction();
   const std::shared_ptr<const storage::Set> marked = storage::GetLocalSets(work).Get(LocalSet::kToReconcile);
   for (storage::SetCursor at(*marked); !at.AtEnd(); at.Next()) {
@@ -191,7 +191,7 @@ void ReconcileShadow(CInfobase& infobase, uint32_t mergeKind, uint32_t options) 
     SubTransaction change(infobase.GetWorkingTransaction());
     ReconcileItems(infobase);
     {
-      ReconcileRun run(infobase, mergeKind, options);
+      TextMerger run(infobase, mergeKind, options);
       if (mergeKind != 0 && HasVersions(options)) MergeTexts(infobase, run);
     }
     // Update the index even if no record has changed, because levels may have changed.
@@ -214,7 +214,7 @@ void ReconcileRecord(CInfobase& infobase, uint32_t mergeKind, uint32_t options, 
                       {id.serial, id.second, id.replicaLow, id.replicaHigh});
   CBRecord record = LockRecord(infobase, id);
   if (!HasVersions(options)) return;
-  ReconcileRun run(infobase, mergeKind, options);
+  TextMerger run(infobase, mergeKind, options);
   MergeText(infobase, run, std::move(record));
 }
 

@@ -17,7 +17,7 @@ constexpr char kModules[] = "Software\\Brixa\\4\\Server\\ReconcileModules";
 
 }  // namespace
 
-bool ReconcileModule::LoadModule(const std::string& file) {
+bool LoadedTextMergingPlugin::LoadModule(const std::string& file) {
   try {
     common::CSharedLibrary library(file);
     SrvRec_ReconcileInit = library.FindProcedure<SrvRec_ReconcileInit_Func>("SrvRec_ReconcileInit");
@@ -35,7 +35,7 @@ bool ReconcileModule::LoadModule(const std::string& file) {
 // locale, and then the infobase's language module. If neither of them can merge texts, tries the libraries
 // that are registered for more general locales. If a registered library can't merge texts, its registration
 // is deleted or replaced.
-void ReconcileModule::Load() {
+void LoadedTextMergingPlugin::Load() {
   if (library_.IsLoaded()) return;
   const std::string own = infobase_.GetLanguageInfo().GetFile();
   const uint32_t wanted = infobase_.GetLocale();

@@ -8,9 +8,9 @@
 
 namespace engine {
 
-class ReconcileModule final : public InfobasePart {
+class LoadedTextMergingPlugin final : public InfobasePart {
  public:
-  explicit ReconcileModule(CInfobase& infobase) : infobase_(infobase) {}
+  explicit LoadedTextMergingPlugin(CInfobase& infobase) : infobase_(infobase) {}
 
   // Finds the library and loads it, once for each open infobase. This is the library that is registered for
   // the infobase's locale or, if there is none, the infobase's language module. Throws

@@ -21,12 +21,12 @@ using storage::CBOldRecord;
 using storage::CBRecord;
 using storage::CBShadowRecordPosition;
 using storage::CBUnindexRecord;
+using storage::ChangedRecordSets;
 using storage::CInfoItemIterator;
 using storage::CTumbler;
 using storage::CVRTLSession;
 using storage::EntryStatus;
 using storage::LocalSet;
-using storage::LocalSets;
 using storage::Set;
 using storage::VSTREAM_PARTITION;
 
@@ -48,7 +48,7 @@ std::vector<uint8_t> Normalize(common::Bytes text) {
     formats.clear();
   };
   const std::vector<uint8_t> tables = NormalizeTables(text);
-  common::SifIterator walk(tables);
+  common::RecordTextIterator walk(tables);
   for (common::SifItem item; walk.Next(item);) {
     if (item.code == common::kSifGroups) {
       add(groups, item.stored);
@@ -68,7 +68,7 @@ std::vector<uint8_t> Normalize(common::Bytes text) {
 
 std::string GetCharacters(common::Bytes text) {
   std::string characters;
-  common::SifIterator walk(text);
+  common::RecordTextIterator walk(text);
   for (common::SifItem item; walk.Next(item);)
     if (item.code == common::kSifText) characters.append(item.content.begin(), item.content.end());
   return characters;
@@ -204,7 +204,7 @@ class RecordReconcile {
   void Unindex(CBUnindexRecord old);
 
   const ShadowLayers& layers_;
-  LocalSets& sets_;
+  ChangedRecordSets& sets_;
   const uint32_t masterVersion_;
   const LoadStoredText& load_;
   const CVRTLSession fileTexts_, workTexts_;
@@ -446,7 +446,7 @@ std::set<STAVID> FindUsedMarks(const ShadowLayers& layers, const LoadStoredText&
     const CBRecord& record = held.item;
     const std::vector<uint8_t> text =
         loadText(layers.file, VSTREAM_PARTITION::kRecordText, record.text, record.compression);
-    common::SifIterator walk(text);
+    common::RecordTextIterator walk(text);
     for (common::SifItem item; walk.Next(item);) {
       const bool isField =
           item.code == common::kSifField && (item.kind == kField || item.kind == kHighlighter);

@@ -34,10 +34,10 @@ namespace engine {
 
 // The functions that the module can call. They return errors as codes, because exceptions must not pass
 // through the module.
-struct ReconcileRun::Functions {
+struct TextMerger::Functions {
   template <class Work>
   static int32_t RunCallback(RECONCILECALLBACK* table, Work&& work) {
-    ReconcileRun& run = *static_cast<ReconcileRun*>(table->data);
+    TextMerger& run = *static_cast<TextMerger*>(table->data);
     try {
       work(run, run.infobase_);
       return TAV_OK;
@@ -61,7 +61,7 @@ struct ReconcileRun::Functions {
   }
 
   static int32_t GetFieldInfo(RECONCILECALLBACK* table, const tagTAVID* id, uint32_t* type, uint32_t* flags) {
-    return RunCallback(table, [&](ReconcileRun&, CInfobase& infobase) {
+    return RunCallback(table, [&](TextMerger&, CInfobase& infobase) {
       const storage::CBField* field = infobase.Get<FieldDefinitions>().Find(RequireId(id));
       if (!field) ThrowNotFound(msg::kFieldWord, *id);
       if (type) *type = field->type;
@@ -71,7 +71,7 @@ struct ReconcileRun::Functions {
 
   static int32_t GetLevelInfo(RECONCILECALLBACK* table, const tagTAVID* id, tagTAVSTYLE* style,
                               tagTAVPARA* para, tagTAVCHARA* character) {
-    return RunCallback(table, [&](ReconcileRun&, CInfobase& infobase) {
+    return RunCallback(table, [&](TextMerger&, CInfobase& infobase) {
       CheckFormat(style, para, character, false);
       if (!infobase.Get<LevelList>().LevelIdInUse(RequireId(id))) ThrowNotFound(msg::kLevelWord, *id);
       DecodeFormat(infobase, ReadStoredFormat<262>(infobase.ReadContainer(*id)), *style, *para, *character);
@@ -79,7 +79,7 @@ struct ReconcileRun::Functions {
   }
 
   static int32_t GetFieldID(RECONCILECALLBACK* table, const char* name, tagTAVID* id) {
-    return RunCallback(table, [&](ReconcileRun&, CInfobase& infobase) {
+    return RunCallback(table, [&](TextMerger&, CInfobase& infobase) {
       const auto found = FindFieldId(infobase, RequireName(name), kFieldClass);
       if (!found) ThrowNotFound(msg::kFieldWord, name);
       *id = *found;
@@ -90,7 +90,7 @@ struct ReconcileRun::Functions {
   // field.
   static int32_t CreateField(RECONCILECALLBACK* table, const char* name, tagTAVID* id,
                              const tagTAVCHARA* character) {
-    return RunCallback(table, [&](ReconcileRun&, CInfobase& infobase) {
+    return RunCallback(table, [&](TextMerger&, CInfobase& infobase) {
       CheckFormat(character);
       *id = DefineField(infobase, {.name = RequireName(name),
                                    .indexOptions = kIndexInOuterField,
@@ -99,7 +99,7 @@ struct ReconcileRun::Functions {
   }
 
   static int32_t ReadRecord(RECONCILECALLBACK* table, uint32_t number, TXRPROC proc, void* context) {
-    return RunCallback(table, [&](ReconcileRun& run, CInfobase& infobase) {
+    return RunCallback(table, [&](TextMerger& run, CInfobase& infobase) {
       if (!run.versions_ || number >= run.versions_->size() || !proc)
         CException::Throw(TAV_FAILED, msg::kInvalidData);
       const TextVersion& version = (*run.versions_)[number];
@@ -117,19 +117,19 @@ struct ReconcileRun::Functions {
   }
 
   static int32_t WriteOpen(RECONCILECALLBACK* table, tagRECONWRITE** writer) {
-    return RunCallback(table, [&](ReconcileRun& run, CInfobase&) {
+    return RunCallback(table, [&](TextMerger& run, CInfobase&) {
       *writer = nullptr;
       *writer = run.writers_.emplace_back(std::make_unique<tagRECONWRITE>()).get();
     });
   }
   static int32_t WriteRecord(RECONCILECALLBACK* table, tagRECONWRITE* writer, uint32_t token, uintptr_t a,
                              uintptr_t b) {
-    return RunCallback(table, [&](ReconcileRun& run, CInfobase&) {
+    return RunCallback(table, [&](TextMerger& run, CInfobase&) {
       Find(run.writers_, writer)->get()->writer.WriteTxr(token, a, b);
     });
   }
   static int32_t WriteClose(RECONCILECALLBACK* table, tagRECONWRITE* writer) {
-    return RunCallback(table, [&](ReconcileRun& run, CInfobase&) {
+    return RunCallback(table, [&](TextMerger& run, CInfobase&) {
       const auto found = Find(run.writers_, writer);
       const std::unique_ptr<tagRECONWRITE> closed = std::move(*found);
       run.writers_.erase(found);
@@ -140,31 +140,30 @@ struct ReconcileRun::Functions {
 
   // Allocates a temporary block of memory. Its address never changes, so locking the block has no effect.
   static int32_t AllocateTemp(RECONCILECALLBACK* table, tagRECONPAGE** page) {
-    return RunCallback(table, [&](ReconcileRun& run, CInfobase&) {
+    return RunCallback(table, [&](TextMerger& run, CInfobase&) {
       *page = run.pages_.emplace_back(std::make_unique<tagRECONPAGE>()).get();
     });
   }
   static int32_t FreeTemp(RECONCILECALLBACK* table, tagRECONPAGE* page) {
-    return RunCallback(table,
-                       [&](ReconcileRun& run, CInfobase&) { run.pages_.erase(Find(run.pages_, page)); });
+    return RunCallback(table, [&](TextMerger& run, CInfobase&) { run.pages_.erase(Find(run.pages_, page)); });
   }
   static int32_t LockTemp(RECONCILECALLBACK* table, tagRECONPAGE* page, void** address) {
     return RunCallback(
-        table, [&](ReconcileRun& run, CInfobase&) { *address = (*Find(run.pages_, page))->bytes.data(); });
+        table, [&](TextMerger& run, CInfobase&) { *address = (*Find(run.pages_, page))->bytes.data(); });
   }
   static int32_t UnlockTemp(RECONCILECALLBACK* table, tagRECONPAGE* page) {
-    return RunCallback(table, [&](ReconcileRun& run, CInfobase&) { Find(run.pages_, page); });
+    return RunCallback(table, [&](TextMerger& run, CInfobase&) { Find(run.pages_, page); });
   }
 };
 
-ReconcileRun::ReconcileRun(CInfobase& infobase, uint32_t kind, uint32_t options)
+TextMerger::TextMerger(CInfobase& infobase, uint32_t kind, uint32_t options)
     : RECONCILECALLBACK{Functions::GetFieldInfo, Functions::GetLevelInfo, Functions::GetFieldID,
                         Functions::CreateField,  Functions::ReadRecord,   Functions::WriteOpen,
                         Functions::WriteRecord,  Functions::WriteClose,   Functions::AllocateTemp,
                         Functions::FreeTemp,     Functions::LockTemp,     Functions::UnlockTemp,
                         SRVREC_PAGE_SIZE},
       infobase_(infobase),
-      module_(infobase.Get<ReconcileModule>()),
+      module_(infobase.Get<LoadedTextMergingPlugin>()),
       kind_(kind),
       options_(options) {
   data = this;
@@ -172,16 +171,16 @@ ReconcileRun::ReconcileRun(CInfobase& infobase, uint32_t kind, uint32_t options)
   Check(module_.SrvRec_ReconcileInit(kind_, options_, this));
 }
 
-ReconcileRun::~ReconcileRun() {
+TextMerger::~TextMerger() {
   module_.SrvRec_ReconcileTerminate(this);
 }
 
-void ReconcileRun::Check(int32_t resultCode) const {
+void TextMerger::Check(int32_t resultCode) const {
   if (resultCode != 0)
     throw CException(resultCode, std::string(errorText, strnlen(errorText, sizeof errorText)));
 }
 
-std::optional<std::vector<uint8_t>> ReconcileRun::Merge(const RecordVersions& versions) {
+std::optional<std::vector<uint8_t>> TextMerger::Merge(const RecordVersions& versions) {
   versions_ = &versions;
   merged_.reset();
   errorText[0] = 0;

@@ -1,5 +1,5 @@
-// Merges texts with a library (`ReconcileModule`), and provides the functions of the engine that this library
-// needs.
+// Merges texts with a library (`LoadedTextMergingPlugin`), and provides the functions of the engine that this
+// library needs.
 #pragma once
 
 #include <array>
@@ -24,13 +24,13 @@ struct TextVersion {
 };
 using RecordVersions = std::array<TextVersion, 3>;  // indexed by SRVREC_SHADOW and so on
 
-class ReconcileRun : private RECONCILECALLBACK {
+class TextMerger : private RECONCILECALLBACK {
  public:
   // Throws an exception if the library returns an error.
-  ReconcileRun(CInfobase& infobase, uint32_t kind, uint32_t options);
-  ~ReconcileRun();
-  ReconcileRun(const ReconcileRun&) = delete;
-  ReconcileRun& operator=(const ReconcileRun&) = delete;
+  TextMerger(CInfobase& infobase, uint32_t kind, uint32_t options);
+  ~TextMerger();
+  TextMerger(const TextMerger&) = delete;
+  TextMerger& operator=(const TextMerger&) = delete;
 
   // Merges all versions into one text. Returns nothing if the library doesn't write a text. Throws an
   // exception if it returns an error.
@@ -41,7 +41,7 @@ class ReconcileRun : private RECONCILECALLBACK {
   void Check(int32_t resultCode) const;
 
   CInfobase& infobase_;
-  ReconcileModule& module_;
+  LoadedTextMergingPlugin& module_;
   const uint32_t kind_, options_;
   const RecordVersions* versions_ = nullptr;
   std::vector<std::unique_ptr<tagRECONWRITE>> writers_;

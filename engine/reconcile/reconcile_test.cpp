@@ -274,7 +274,7 @@ TEST_F(ReconcileTest, MergedTextNeverHasMoreThanThreeVersions) {
   // and follows its changes.
   const STAVID mine = *FindFieldId(*shadow->infobase, SRVREC_SHADOW_FIELD, kFieldClass);
   const STAVID masters = *FindFieldId(*shadow->infobase, SRVREC_NEW_MASTER_FIELD, kFieldClass);
-  TextCopy left;
+  RecordTextRewriter left;
   ForEachToken(
       LoadText(*shadow->infobase, GetRecord(*shadow->infobase, record)),
       [&](uint32_t token, uintptr_t a, uintptr_t b) {
@@ -323,7 +323,7 @@ TEST_F(ReconcileTest, ShowsOneVersionOfMergedHeadingInContents) {
 TEST_F(ReconcileTest, TextWithNewMarksIsOriginalOfNextMerge) {
   const auto linkTo = [](const char* target) {
     const tagTAVLINKA link{sizeof link, "Jump", 1, target};
-    TextCopy copy;
+    RecordTextRewriter copy;
     copy.SetFormatFromToken(TXR_LINK, reinterpret_cast<uintptr_t>(&link), 0);
     copy.WriteWithFormats(TXR_TEXT, reinterpret_cast<uintptr_t>("ol"), 2);
     copy.SetFormatFromToken(TXR_LINK, 0, 0);
@@ -348,7 +348,7 @@ TEST_F(ReconcileTest, MarkedTextIsNotMergedIfOnlyFormatsAreNew) {
   const auto write = [](bool isBold, bool isHighlighted) {
     const tagTAVCHARA format{.size = sizeof format, .mask = TAVCHAR_BOLD, .bold = isBold};
     const STAVID highlighter{99};
-    TextCopy copy;
+    RecordTextRewriter copy;
     copy.SetFormatFromToken(TXR_CHARFORMAT, reinterpret_cast<uintptr_t>(&format), 0);
     copy.SetFormatFromToken(TXR_HIGHLIGHTER, isHighlighted, reinterpret_cast<uintptr_t>(&highlighter));
     copy.WriteWithFormats(TXR_TEXT, reinterpret_cast<uintptr_t>("text"), 4);

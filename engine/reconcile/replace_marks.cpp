@@ -40,7 +40,7 @@ std::optional<Mark> ReadMark(uint32_t token, uintptr_t a, uintptr_t b, size_t po
   return {};
 }
 
-void WriteMark(const Mark& mark, TextCopy& copy) {
+void WriteMark(const Mark& mark, RecordTextRewriter& copy) {
   const auto id = reinterpret_cast<uintptr_t>(&mark.id);
   if (mark.token == TXR_HIGHLIGHTER) {
     copy.SetFormatFromToken(mark.token, mark.isStart, id);
@@ -76,7 +76,7 @@ std::string GetCharacters(uint32_t token, uintptr_t a, uintptr_t b) {
 // Splits a text into its marks and `rest`. If two texts differ only in their marks, `rest` is the same.
 struct MarkedText {
   MarkedText(common::Bytes text, MarkKinds kinds) {
-    TextCopy copy;
+    RecordTextRewriter copy;
     // The heading text can begin before or after the style of its paragraph, depending on whether the record
     // was typed or imported. Its start and end are therefore written directly before the next character.
     std::vector<uintptr_t> headingTokens;
@@ -194,7 +194,7 @@ std::vector<uint8_t> ChangeMarks(common::Bytes text, const MarkedText& before, c
   std::ranges::stable_sort(added, {}, &Mark::position);
   LinkMap links(before.links, after.links);
 
-  TextCopy copy;
+  RecordTextRewriter copy;
   std::vector<STAVID> groups = Subtract(target.groups, Subtract(before.groups, after.groups));
   for (const STAVID& group : Subtract(after.groups, before.groups))
     if (!std::ranges::count(groups, group)) groups.push_back(group);

@@ -14,7 +14,7 @@ constexpr std::string_view kContent = "what the popup shows";
 // a link without characters. "*" starts or ends a highlight, "+" starts or ends bold text, and "=" starts or
 // ends the heading text. "^" is a note, "~" is a paragraph style, and "/" ends a paragraph.
 std::vector<uint8_t> Write(const std::string& notation) {
-  TextCopy copy;
+  RecordTextRewriter copy;
   bool isHighlighted = false, isHeading = false;
   tagTAVCHARA format{sizeof format, TAVCHAR_BOLD};
   const auto at = [](const auto& thing) { return reinterpret_cast<uintptr_t>(&thing); };
@@ -114,7 +114,7 @@ TEST(MasterMarks, IgnoresDifferencesBetweenKindsOfSources) {
     const tagTAVTABLE format{.size = sizeof format, .mask = TAVTABLE_GAP, .gap = gap};
     const tagTAVCHARA code{
         .size = sizeof code, .mask = TAVCHAR_FONT, .fontName = "Courier New", .charSet = isFlat};
-    TextCopy copy;
+    RecordTextRewriter copy;
     copy.Write(TXR_BEGIN_TABLE);
     if (isFlat) copy.Write(TXR_TABLEFORMAT, at(format));
     copy.SetFormatFromToken(TXR_CHARFORMAT, at(code), 0);

@@ -267,7 +267,7 @@ class Sessions : public ShadowTest {
   }
 
   void CompareIndex(const Records& shown) {
-    auto& searched = shadow->infobase->Get<retrieval::OpenInfobase>();
+    auto& searched = shadow->infobase->Get<retrieval::InfobaseQueryBackend>();
     const auto idsWith = [&](auto which) {
       std::vector<STAVID> ids;
       for (const Record& record : shown)

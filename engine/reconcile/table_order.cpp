@@ -23,7 +23,7 @@ std::vector<uint8_t> NormalizeTables(common::Bytes text) {
     if (isTable) insertFormat(table, kTableFormat);
   };
 
-  common::SifIterator walk(text);
+  common::RecordTextIterator walk(text);
   for (common::SifItem item; walk.Next(item);) {
     if (item.code == common::kSifTable && item.kind >= kTableFormat && item.kind <= kCellFormat) {
       const bool isEmpty = std::ranges::all_of(item.content, [](uint8_t byte) { return byte == 0; });

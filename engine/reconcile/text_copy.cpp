@@ -37,7 +37,8 @@ tagTAVLINKA StoredLink::Get() const {
   return link;
 }
 
-bool TextCopy::SetFormatFromToken(uint32_t token, uintptr_t firstArgument, uintptr_t secondArgument) {
+bool RecordTextRewriter::SetFormatFromToken(uint32_t token, uintptr_t firstArgument,
+                                            uintptr_t secondArgument) {
   const auto* id = reinterpret_cast<const STAVID*>(secondArgument);
   switch (token) {
     case TXR_CHARFORMAT:
@@ -62,23 +63,23 @@ bool TextCopy::SetFormatFromToken(uint32_t token, uintptr_t firstArgument, uintp
   }
 }
 
-bool TextCopy::IsInField(const STAVID& field) const {
+bool RecordTextRewriter::IsInField(const STAVID& field) const {
   return Contains(current_.fields, field);
 }
 
-std::vector<uint8_t> TextCopy::FinishText() {
+std::vector<uint8_t> RecordTextRewriter::FinishText() {
   writer_.Finish();
   return std::move(text_);
 }
 
-int TextCopy::Append(tagTAVWRITE* self, const void* bytes, uint32_t count) {
-  auto& text = static_cast<TextCopy*>(self)->text_;
+int RecordTextRewriter::Append(tagTAVWRITE* self, const void* bytes, uint32_t count) {
+  auto& text = static_cast<RecordTextRewriter*>(self)->text_;
   const auto* begin = static_cast<const uint8_t*>(bytes);
   text.insert(text.end(), begin, begin + count);
   return 1;
 }
 
-void TextCopy::WriteFormats() {
+void RecordTextRewriter::WriteFormats() {
   Write(TXR_CHARFORMAT, ToArgument(&current_.format));  // the writer ignores a format that hasn't changed
   if (current_.style != written_.style)
     Write(TXR_CHAR_STYLE, IsNone(current_.style) ? 0 : ToArgument(&current_.style));
@@ -96,7 +97,7 @@ void TextCopy::WriteFormats() {
   written_ = current_;
 }
 
-void TextCopy::WriteSpanChanges(uint32_t token, std::vector<STAVID> Formats::*spans) {
+void RecordTextRewriter::WriteSpanChanges(uint32_t token, std::vector<STAVID> Formats::*spans) {
   for (const STAVID& id : written_.*spans)
     if (!Contains(current_.*spans, id)) Write(token, 0, ToArgument(&id));
   for (const STAVID& id : current_.*spans)

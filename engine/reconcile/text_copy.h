@@ -32,9 +32,9 @@ struct StoredLink {
   friend bool operator==(const StoredLink&, const StoredLink&) = default;
 };
 
-class TextCopy : private tagTAVWRITE {
+class RecordTextRewriter : private tagTAVWRITE {
  public:
-  TextCopy() : tagTAVWRITE{Append} {}
+  RecordTextRewriter() : tagTAVWRITE{Append} {}
 
   // Stores a format, field, highlighter or link for the following characters. Returns false if the token is
   // something else.

@@ -29,7 +29,7 @@ CQueryTreeNode::Simplification AndNode::Simplify(const CQueryTreeNode* parent) {
     }
   }
   if (children.empty()) return Simplification::kRemoved;
-  if (dynamic_cast<const FieldWordsNode*>(parent)) return Simplification::kReplacedByChildren;
+  if (dynamic_cast<const SameFieldProximityNode*>(parent)) return Simplification::kReplacedByChildren;
   const bool isNested = dynamic_cast<const AndNode*>(parent);
   return label.empty() && (children.size() == 1 || isNested) ? Simplification::kReplacedByChildren
                                                              : Simplification::kKept;

@@ -28,7 +28,7 @@ constexpr uint32_t kAll = UINT32_MAX;
 constexpr uint32_t kNoLevel = UINT32_MAX;    // depth of ordinary text, which is below all levels
 constexpr size_t kMaxDeletedHits = 100'000;  // more wouldn't be worth the memory
 
-AnySetPtr LimitToVisible(OpenInfobase& searched, Set records) {
+AnySetPtr LimitToVisible(InfobaseQueryBackend& searched, Set records) {
   return std::make_shared<const Set>(
       records.Empty() ? std::move(records) : Intersection(records, *GetEffectiveUniverseSet(searched)));
 }
@@ -68,7 +68,7 @@ class CBinder::RecordChange {
   AnySetPtr AddHitTo(const AnySetPtr& set, FindRank&& findRank) {
     if (!set || set->GetType() == storage::SetType::RankedRanges || Contains(set, record_)) return set;
     return Change(returned_, set, [&]() -> AnySetPtr {
-      if (const std::shared_ptr<ChangedHits> changed = ChangedHits::CreateFrom(set)) {
+      if (const std::shared_ptr<HitsAfterRecordChanges> changed = HitsAfterRecordChanges::CreateFrom(set)) {
         changed->Add(record_);
         return changed;
       }
@@ -125,7 +125,7 @@ class CBinder::RecordChange {
 
 CBinder::CBinder(engine::CInfobase& infobase, SrvPageEventProc proc, void* user)
     : infobase(infobase),
-      searchedInfobase(infobase.Get<OpenInfobase>()),
+      searchedInfobase(infobase.Get<InfobaseQueryBackend>()),
       proc_(proc),
       user_(user),
       answer_(searchedInfobase) {
@@ -208,7 +208,7 @@ void CBinder::ApplyQueryResult(const std::string& queryText, const CRangeSet& br
   std::optional<TimeShared> shared;
   if (work) shared.emplace(searchedInfobase, work);
   for (const auto& page : pages_) {
-    const PageDescription& description = page->GetDescription();
+    const SearchResultPageOptions& description = page->GetDescription();
     if (isInfobaseChanged || description.NeedsHits()) {
       const QueryHits* const previousHits = query == Query::kSame ? &answer_.GetOriginalHits() : nullptr;
       // A new query closes the branches of the table of contents only if it determines which headings are
@@ -247,7 +247,7 @@ std::vector<uint32_t> CBinder::FindHitPositions(const CTumbler& record) {
   return answer_.HasRecordChanged(record)
              ? CreateQueryTree(searchedInfobase, answer_.GetText())
                    ->FindHitPositions(searchedInfobase, record)
-             : ChangedHits::GetHitOffsets(hits_.records->GetOrderedSet(), record);
+             : HitsAfterRecordChanges::GetHitOffsets(hits_.records->GetOrderedSet(), record);
 }
 
 const storage::CBasicSet& CBinder::GetHitList(const CPage& page) const {
@@ -281,11 +281,11 @@ std::shared_ptr<CPage> CBinder::AddPage(const std::string& description) {
 
 void CBinder::ChangePage(CPage& page, const std::string& text, TavQueryProc progress, void* user) {
   const auto kept = shared_from_this();
-  PageDescription description = ParsePageDescription(searchedInfobase, text);
+  SearchResultPageOptions description = ParsePageDescription(searchedInfobase, text);
   PageWork work(*this, progress, user);
   std::optional<TimeShared> shared;
   if (progress) shared.emplace(searchedInfobase, &work);
-  const PageDescription& before = page.GetDescription();
+  const SearchResultPageOptions& before = page.GetDescription();
   const bool isOther = description.text != before.text;
   const bool isOrderSame =
       description.sortFields == before.sortFields && description.sortCount == before.sortCount;
@@ -480,7 +480,7 @@ void CBinder::AddRecord(tagSRVPAGE* origin, const CTumbler& position, const STAV
   if (isShared) hits_.partitions = hits_.records;
   if (depth <= partitionDepth) hits_.partitions = change.AddBoundaryTo(hits_.partitions, startsPartition);
   for (const auto& page : pages_) {
-    const PageDescription& description = page->GetDescription();
+    const SearchResultPageOptions& description = page->GetDescription();
     PageSets sets = page->GetSets();
     const PageSets& built = page->GetBuiltSets();
     const bool hasOneClause = sets.includes.size() == 1 && sets.view == sets.includes[0];

@@ -29,7 +29,7 @@ class CBinder final : public tagSRVBINDER,
   ~CBinder() override;
 
   engine::CInfobase& infobase;
-  OpenInfobase& searchedInfobase;
+  InfobaseQueryBackend& searchedInfobase;
 
   // ---- The query
 
@@ -139,7 +139,7 @@ class CBinder final : public tagSRVBINDER,
 // The binders that clients have open. They are destroyed when the infobase is closed.
 class OpenBinders final : public engine::InfobasePart {
  public:
-  explicit OpenBinders(engine::CInfobase& infobase) { infobase.Get<OpenInfobase>(); }
+  explicit OpenBinders(engine::CInfobase& infobase) { infobase.Get<InfobaseQueryBackend>(); }
 
   void OnChange(engine::Change change) override {
     if (change == engine::Change::kSaved || change == engine::Change::kAccess) return;

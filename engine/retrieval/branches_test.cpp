@@ -341,7 +341,7 @@ TEST_F(BranchesTest, StayOpenAfterRandomChanges) {
   const auto getHeadings = [&](tagSRVTAV* user) {
     Headings headings;
     for (const auto& [depth, level] : levels_) {
-      const Set set = user->infobase->Get<OpenInfobase>().GetHeadingsOfLevel(level);
+      const Set set = user->infobase->Get<InfobaseQueryBackend>().GetHeadingsOfLevel(level);
       for (uint32_t i = 0; i < set.GetCount(); ++i) headings.emplace_back(set.At(i), depth);
     }
     std::ranges::sort(headings, {}, &Headings::value_type::first);

@@ -18,7 +18,7 @@ class FamilyNode : public CQueryTreeNode {
     return MakeHitSet(
         FindRelatedRecords(evaluation.infobase, *set, *GetLevelBranches(evaluation.infobase, item.id)));
   }
-  virtual storage::CSmartSet FindRelatedRecords(SearchedInfobase& infobase,
+  virtual storage::CSmartSet FindRelatedRecords(QueryBackend& infobase,
                                                 const storage::CSmartSet& foundRecords,
                                                 const storage::CRangeSet& branches) const = 0;
   bool CanFindRecordsOutsideScope() const override { return true; }
@@ -33,7 +33,7 @@ class ParentsNode final : public FamilyNode {
         includeMembers_(includeMembers) {}
 
  protected:
-  storage::CSmartSet FindRelatedRecords(SearchedInfobase&, const storage::CSmartSet& set,
+  storage::CSmartSet FindRelatedRecords(QueryBackend&, const storage::CSmartSet& set,
                                         const storage::CRangeSet& ranges) const override {
     return Parents(set, ranges, includeMembers_, GetHitData());
   }
@@ -49,7 +49,7 @@ class ChildrenNode final : public FamilyNode {
   ChildrenNode() : FamilyNode(common::kQueryChildren) {}
 
  protected:
-  storage::CSmartSet FindRelatedRecords(SearchedInfobase& infobase, const storage::CSmartSet& set,
+  storage::CSmartSet FindRelatedRecords(QueryBackend& infobase, const storage::CSmartSet& set,
                                         const storage::CRangeSet& ranges) const override {
     return Children(set, ranges, *infobase.FieldSetGet(infobase.GetTextField()), GetHitData());
   }

@@ -6,7 +6,7 @@
 
 namespace retrieval {
 
-class FieldWordsNode final : public ProximityNode {
+class SameFieldProximityNode final : public ProximityNode {
  public:
   using ProximityNode::ProximityNode;
 
@@ -20,7 +20,7 @@ class FieldWordsNode final : public ProximityNode {
   }
 
  protected:
-  storage::CSmartSet FindProximityMatches(SearchedInfobase&, storage::SmartSets operands,
+  storage::CSmartSet FindProximityMatches(QueryBackend&, storage::SmartSets operands,
                                           storage::HitData hitsToKeep,
                                           const storage::FieldBoundaries* field) const override {
     return FindWordsInField(operands, *field, hitsToKeep);

@@ -27,7 +27,7 @@ class HeadingsNode final : public LeafNode {
   std::string GetParameter() const override { return GetNameParameter(); }
 
  private:
-  HitSetPtr Find(SearchedInfobase& infobase) const {
+  HitSetPtr Find(QueryBackend& infobase) const {
     const SetPtr records = infobase.FieldSetGet(infobase.GetTextField());
     if (IsNone(item.id)) return MakeHitSet(storage::CSmartSet(*records));
     STAVID level{};
@@ -47,8 +47,8 @@ class BranchNode final : public LeafNode {
 
  protected:
   HitSetPtr Evaluate(const Evaluation& evaluation, const Scope&) override {
-    SearchedInfobase& infobase = evaluation.infobase;
-    const SearchedInfobase::Branch branch = infobase.GetBranch(item.id);
+    QueryBackend& infobase = evaluation.infobase;
+    const QueryBackend::Branch branch = infobase.GetBranch(item.id);
     return MakeHitSet(storage::CSmartSet(
         SelectRange(*infobase.FieldSetGet(infobase.GetTextField()), branch.from, branch.to)));
   }

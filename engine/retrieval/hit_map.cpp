@@ -7,7 +7,7 @@ namespace {
 
 class HitFinder final : public engine::ParseInfo {
  public:
-  HitFinder(SearchedInfobase& infobase, const CHitList* terms, std::vector<uint32_t> offsets)
+  HitFinder(QueryBackend& infobase, const CHitList* terms, std::vector<uint32_t> offsets)
       : infobase_(infobase), terms_(terms), offsets_(std::move(offsets)) {}
 
   CHitMap Find(common::Bytes text) {
@@ -77,7 +77,7 @@ class HitFinder final : public engine::ParseInfo {
                   isMerged);
   }
 
-  SearchedInfobase& infobase_;
+  QueryBackend& infobase_;
   const CHitList* terms_;
   const std::vector<uint32_t> offsets_;
   size_t next_ = 0;
@@ -93,7 +93,7 @@ class WordPositions final : public engine::ParseInfo {
     uint32_t textEnd;  // position after the last character of the text
   };
 
-  WordPositions(SearchedInfobase& searched, common::Bytes text) {
+  WordPositions(QueryBackend& searched, common::Bytes text) {
     engine::ParsedInfobase infobase = searched.GetParserContext();
     infobase.reportsLeftOutWords = true;
     engine::ParseSif parser(this, infobase);
@@ -151,13 +151,13 @@ void CHitMap::AddHit(const Hit& hit, bool isMerged) {
   hits_.erase(at + 1, behind);
 }
 
-CHitMap FindHits(SearchedInfobase& infobase, common::Bytes text, const CHitList* terms,
+CHitMap FindHits(QueryBackend& infobase, common::Bytes text, const CHitList* terms,
                  std::vector<uint32_t> hitOffsets) {
   return text.empty() ? CHitMap() : HitFinder(infobase, terms, std::move(hitOffsets)).Find(text);
 }
 
-std::vector<TextSpan> FindKeyWordsInContext(SearchedInfobase& infobase, common::Bytes text,
-                                            const CHitMap& hits, uint32_t contextWords) {
+std::vector<TextSpan> FindKeyWordsInContext(QueryBackend& infobase, common::Bytes text, const CHitMap& hits,
+                                            uint32_t contextWords) {
   std::vector<TextSpan> found;
   if (hits.GetHits().empty()) return found;
   const WordPositions places(infobase, text);

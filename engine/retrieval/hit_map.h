@@ -35,12 +35,12 @@ class CHitMap {
 
 // Finds the hits in a text. `terms` are hits wherever they occur, and can be null. `hitOffsets` contains the
 // word positions of all other hits in increasing order.
-CHitMap FindHits(SearchedInfobase& infobase, common::Bytes text, const CHitList* terms,
+CHitMap FindHits(QueryBackend& infobase, common::Bytes text, const CHitList* terms,
                  std::vector<uint32_t> hitOffsets);
 
 // Returns the hits with up to `contextWords` words before and after each of them. These words are always from
 // the same paragraph as the hit.
-std::vector<TextSpan> FindKeyWordsInContext(SearchedInfobase& infobase, common::Bytes text,
-                                            const CHitMap& hits, uint32_t contextWords);
+std::vector<TextSpan> FindKeyWordsInContext(QueryBackend& infobase, common::Bytes text, const CHitMap& hits,
+                                            uint32_t contextWords);
 
 }  // namespace retrieval

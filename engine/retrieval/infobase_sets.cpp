@@ -8,7 +8,7 @@ namespace {
 enum Kind : int { kRangesOfLevel = 3, kPartitionsOfLevel = 8 };
 
 template <Kind kind, class Build>
-RangeSetPtr FindOrBuild(SearchedInfobase& infobase, const STAVID& level, Build&& build) {
+RangeSetPtr FindOrBuild(QueryBackend& infobase, const STAVID& level, Build&& build) {
   using Key = storage::SetKeyOf<kind, STAVID>;
   if (const AnySetPtr cached = infobase.GetSetCache().Find(Key(level)))
     return std::static_pointer_cast<const storage::CRangeSet>(cached);
@@ -17,26 +17,26 @@ RangeSetPtr FindOrBuild(SearchedInfobase& infobase, const STAVID& level, Build&&
   return built;
 }
 
-storage::Set LimitToVisible(SearchedInfobase& infobase, storage::Set set) {
+storage::Set LimitToVisible(QueryBackend& infobase, storage::Set set) {
   const SetPtr visible = infobase.GetSecuritySet();
   return visible ? Intersection(set, *visible) : set;
 }
 
 }  // namespace
 
-SetPtr GetEffectiveUniverseSet(SearchedInfobase& infobase) {
+SetPtr GetEffectiveUniverseSet(QueryBackend& infobase) {
   const SetPtr visible = infobase.GetSecuritySet();
   return visible ? visible : infobase.GetUniverseSet();
 }
 
-RangeSetPtr GetLevelBranches(SearchedInfobase& infobase, const STAVID& level) {
+RangeSetPtr GetLevelBranches(QueryBackend& infobase, const STAVID& level) {
   return FindOrBuild<kRangesOfLevel>(infobase, level, [&] {
     return storage::CRangeSet::FromLevel(infobase.GetHeadingsOfLevel(level),
                                          infobase.GetHeadingsDownToLevel(level));
   });
 }
 
-RangeSetPtr GetPartitionRanges(SearchedInfobase& infobase, const STAVID& level) {
+RangeSetPtr GetPartitionRanges(QueryBackend& infobase, const STAVID& level) {
   return FindOrBuild<kPartitionsOfLevel>(infobase, level, [&] {
     storage::Set breaks = infobase.GetHeadingsDownToLevel(level);
     if (const SetPtr all = infobase.GetUniverseSet(); !all->Empty()) breaks.Add(all->At(0));
@@ -44,23 +44,23 @@ RangeSetPtr GetPartitionRanges(SearchedInfobase& infobase, const STAVID& level) 
   });
 }
 
-RangeSetPtr PartitionRangeSet(SearchedInfobase& infobase, const STAVID& level, const storage::Set& records) {
+RangeSetPtr PartitionRangeSet(QueryBackend& infobase, const STAVID& level, const storage::Set& records) {
   return std::make_shared<const storage::CRangeSet>(
       RangesWithHits(*GetPartitionRanges(infobase, level), records));
 }
 
-AnySetPtr CreatePartitionSet(SearchedInfobase& infobase, const AnySetPtr& set) {
+AnySetPtr CreatePartitionSet(QueryBackend& infobase, const AnySetPtr& set) {
   const auto ranges = std::dynamic_pointer_cast<const storage::CRangeSet>(set);
   if (!ranges) return set;
   return std::make_shared<const storage::Set>(Intersect(*GetEffectiveUniverseSet(infobase), *ranges));
 }
 
-storage::Set LevelsSet(SearchedInfobase& infobase, uint32_t maxDepth) {
+storage::Set LevelsSet(QueryBackend& infobase, uint32_t maxDepth) {
   const STAVID level = infobase.GetLevelIdAtDepth(std::min(maxDepth, infobase.GetMaxLevelDepth()));
   return LimitToVisible(infobase, infobase.GetHeadingsDownToLevel(level));
 }
 
-storage::Set LevelsSetwFilter(SearchedInfobase& infobase, uint32_t maxDepth, const storage::Set& filter) {
+storage::Set LevelsSetwFilter(QueryBackend& infobase, uint32_t maxDepth, const storage::Set& filter) {
   storage::Set all;
   for (maxDepth = std::min(maxDepth, infobase.GetMaxLevelDepth()); maxDepth > 0; --maxDepth)
     all = Union(all, GetStartsOfRangesWithHits(
@@ -68,7 +68,7 @@ storage::Set LevelsSetwFilter(SearchedInfobase& infobase, uint32_t maxDepth, con
   return LimitToVisible(infobase, std::move(all));
 }
 
-std::vector<STAVID> FindFieldsNotInTextField(SearchedInfobase& infobase) {
+std::vector<STAVID> FindFieldsNotInTextField(QueryBackend& infobase) {
   const auto anyName = infobase.GetLanguageInfo().CreateMatchPattern("*", false, true);
   std::vector<STAVID> fields = infobase.FindItems(anyName, engine::kFieldClass);
   std::erase_if(fields, [&](const STAVID& id) {
@@ -78,7 +78,7 @@ std::vector<STAVID> FindFieldsNotInTextField(SearchedInfobase& infobase) {
   return fields;
 }
 
-storage::Set GetRecordsWithFieldsNotInTextField(SearchedInfobase& infobase) {
+storage::Set GetRecordsWithFieldsNotInTextField(QueryBackend& infobase) {
   storage::Set all;
   for (const STAVID& field : FindFieldsNotInTextField(infobase))
     all = Union(all, *infobase.FieldSetGet(field));

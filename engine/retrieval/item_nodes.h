@@ -33,7 +33,7 @@ class ItemsNamedNode final : public LeafNode {
  protected:
   HitSetPtr Evaluate(const Evaluation& evaluation, const Scope&) override {
     return GetCachedOrFind(evaluation, GetIdentity(), [&] {
-      SearchedInfobase& infobase = evaluation.infobase;
+      QueryBackend& infobase = evaluation.infobase;
       SetUnion all(infobase.FieldSetGet(infobase.GetTextField()), {});
       const auto pattern = infobase.GetLanguageInfo().CreateMatchPattern(item.name, false, true);
       for (const STAVID& id : infobase.FindItems(pattern, item.itemClass))

@@ -124,7 +124,7 @@ QueryResult LastQueryResult::EvaluateOutdatedRecords(const Set& outdatedRecords,
   if (!outdatedRecords.Empty()) {
     const auto records = std::make_shared<const Set>(
         Intersection(outdatedRecords, universe ? *universe : *GetEffectiveUniverseSet(infobase_)));
-    RestrictedInfobase some(infobase_, *records);
+    RecordSubsetQueryBackend some(infobase_, *records);
     const QueryResult now = tree.DoQuery(some, records, progress, countsPartitions);
     if (now.isCanceled) return now;
     result.hits =

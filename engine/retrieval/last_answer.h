@@ -24,7 +24,7 @@ struct TriedQuery {
 
 class LastQueryResult {
  public:
-  explicit LastQueryResult(OpenInfobase& infobase) : infobase_(infobase) {}
+  explicit LastQueryResult(InfobaseQueryBackend& infobase) : infobase_(infobase) {}
 
   const std::string& GetText() const { return text_; }
   std::unique_ptr<CQueryTree>& GetTree() { return tree_; }  // null if no query has been evaluated yet
@@ -78,7 +78,7 @@ class LastQueryResult {
   // changes.
   std::optional<uint64_t> GetSavedState() const;
 
-  OpenInfobase& infobase_;
+  InfobaseQueryBackend& infobase_;
   // The last query, its results, and the state of the infobase when it was evaluated:
   std::string text_;
   std::unique_ptr<CQueryTree> tree_;
@@ -86,7 +86,7 @@ class LastQueryResult {
   RangeSetPtr partitions_;  // all partitions; null if the query doesn't depend on them
   QueryHits found_;
   bool isInKeptOrder_ = false;
-  uint64_t revision_ = 0;               // result of OpenInfobase::GetRevision
+  uint64_t revision_ = 0;               // result of InfobaseQueryBackend::GetRevision
   std::optional<uint64_t> savedState_;  // result of GetSavedState
   // The records that have changed since the evaluation; std::nullopt if any record may have changed.
   std::optional<std::set<storage::CTumbler>> changed_{std::in_place};

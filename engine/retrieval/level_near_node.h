@@ -7,9 +7,9 @@
 
 namespace retrieval {
 
-class LevelNearNode final : public CQueryTreeNode {
+class SameSectionProximityNode final : public CQueryTreeNode {
  public:
-  LevelNearNode() : CQueryTreeNode(common::kQueryLevelProx) {}
+  SameSectionProximityNode() : CQueryTreeNode(common::kQueryLevelProx) {}
 
  protected:
   HitSetPtr Evaluate(const Evaluation& evaluation, const Scope& scope) override {

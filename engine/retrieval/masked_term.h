@@ -5,10 +5,10 @@
 
 namespace retrieval {
 
-class MaskedTerm final : public TermNode {
+class PartialDateTerm final : public TermNode {
  public:
   // `mask` contains the bits of the parts that are given.
-  MaskedTerm(int32_t value, int32_t mask) : value_(value & mask), mask_(mask) {}
+  PartialDateTerm(int32_t value, int32_t mask) : value_(value & mask), mask_(mask) {}
 
   bool MatchesTerm(const TermKey& key) const override {
     const auto* value = std::get_if<int32_t>(&key);
@@ -17,11 +17,12 @@ class MaskedTerm final : public TermNode {
   HitSetPtr LookUpTerm(const Evaluation& evaluation, const STAVID& field,
                        storage::HitData hitsToLoad) const override {
     const int32_t highest = value_ | (INT32_MAX & ~mask_);
-    return UniteMatchingTerms(evaluation, field, value_, hitsToLoad, [this, highest](const TermKey& key) {
-      return std::get<int32_t>(key) > highest ? ScanAction::kStop
-             : MatchesTerm(key)               ? ScanAction::kInclude
-                                              : ScanAction::kSkip;
-    });
+    return CombineHitsOfMatchingTerms(evaluation, field, value_, hitsToLoad,
+                                      [this, highest](const TermKey& key) {
+                                        return std::get<int32_t>(key) > highest ? ScanAction::kStop
+                                               : MatchesTerm(key)               ? ScanAction::kInclude
+                                                                                : ScanAction::kSkip;
+                                      });
   }
 
  protected:

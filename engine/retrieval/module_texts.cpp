@@ -38,8 +38,8 @@ class ModuleTexts : private common::CQueryParser {
 
 }  // namespace
 
-std::string NormalizeModuleTexts(const engine::LanguageInfo& language, std::string_view query) {
-  const engine::PlainText plain(query, language.GetWordRule());
+std::string NormalizeLanguageOperands(const engine::LanguageInfo& language, std::string_view query) {
+  const engine::NormalizedText plain(query, language.GetWordRule());
   return plain.Get().data() == query.data() ? std::string(query) : ModuleTexts(language).Prepare(query);
 }
 

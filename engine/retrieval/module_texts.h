@@ -11,6 +11,6 @@ namespace retrieval {
 // Replaces typographic apostrophes and soft hyphens inside these operators in the same way as in the index,
 // and returns the changed query. The module can't do this itself, because it doesn't know the word rule of
 // the infobase.
-std::string NormalizeModuleTexts(const engine::LanguageInfo& language, std::string_view query);
+std::string NormalizeLanguageOperands(const engine::LanguageInfo& language, std::string_view query);
 
 }  // namespace retrieval

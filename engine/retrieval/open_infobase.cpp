@@ -77,7 +77,7 @@ std::string MakeCacheKey(const STAVID& field, const TermKey& key, HitData hitsTo
 }
 
 template <class Value>
-class StoredTerm final : public SearchedInfobase::FoundTerm {
+class StoredTerm final : public QueryBackend::FoundTerm {
  public:
   using Item = typename Stored<Value>::Term;
   StoredTerm(CTransaction& work, const Item& term) : work_(work), term_(term) {}
@@ -105,9 +105,9 @@ class StoredTerm final : public SearchedInfobase::FoundTerm {
 
 }  // namespace
 
-OpenInfobase::OpenInfobase(CInfobase& infobase) : infobase_(infobase) {}
+InfobaseQueryBackend::InfobaseQueryBackend(CInfobase& infobase) : infobase_(infobase) {}
 
-void OpenInfobase::DropOutdatedCachedSets() {
+void InfobaseQueryBackend::DropOutdatedCachedSets() {
   if (revision_ == GetRevision()) return;
   revision_ = GetRevision();
   terms_.Clear();
@@ -119,15 +119,15 @@ void OpenInfobase::DropOutdatedCachedSets() {
 
 // ---- Definitions
 
-engine::ParsedInfobase OpenInfobase::GetParserContext() {
+engine::ParsedInfobase InfobaseQueryBackend::GetParserContext() {
   return engine::GetParsedInfobase(infobase_);
 }
 
-std::shared_ptr<engine::FieldSource> OpenInfobase::GetAllFields() {
+std::shared_ptr<engine::FieldSource> InfobaseQueryBackend::GetAllFields() {
   return std::make_shared<engine::FieldsForThreads>(infobase_);
 }
 
-std::optional<Item> OpenInfobase::GetItem(const STAVID& id) {
+std::optional<Item> InfobaseQueryBackend::GetItem(const STAVID& id) {
   const CBField* field = infobase_.Get<engine::FieldDefinitions>().Find(id);
   if (!field) return {};
   return Item{id,
@@ -136,12 +136,12 @@ std::optional<Item> OpenInfobase::GetItem(const STAVID& id) {
               {field->type, field->indexOptions}};
 }
 
-std::optional<Item> OpenInfobase::FindItem(std::string_view name, uint16_t itemClass) {
+std::optional<Item> InfobaseQueryBackend::FindItem(std::string_view name, uint16_t itemClass) {
   const std::optional<STAVID> id = engine::FindFieldId(infobase_, name, itemClass);
   return id ? GetItem(*id) : std::nullopt;
 }
 
-std::vector<STAVID> OpenInfobase::FindItems(const engine::MatchPattern& name, uint16_t itemClass) {
+std::vector<STAVID> InfobaseQueryBackend::FindItems(const engine::MatchPattern& name, uint16_t itemClass) {
   std::vector<STAVID> found;
   const auto first = CBField::KeyForName(itemClass, name.minKey);
   storage::CInfoItemIterator<CBField> field(GetWorkingTransaction(), first.tree);
@@ -157,37 +157,37 @@ std::vector<STAVID> OpenInfobase::FindItems(const engine::MatchPattern& name, ui
 
 // ---- Levels and headings
 
-std::optional<STAVID> OpenInfobase::FindLevel(std::string_view name) {
+std::optional<STAVID> InfobaseQueryBackend::FindLevel(std::string_view name) {
   return IfFound([&] { return engine::GetLevelId(infobase_, name); });
 }
-std::string OpenInfobase::GetLevelName(const STAVID& level) {
+std::string InfobaseQueryBackend::GetLevelName(const STAVID& level) {
   return engine::GetLevelName(infobase_, level);
 }
-uint32_t OpenInfobase::GetDepthOfLevel(const STAVID& level) {
+uint32_t InfobaseQueryBackend::GetDepthOfLevel(const STAVID& level) {
   auto& levels = infobase_.Get<engine::LevelList>();
   return levels.LevelIdInUse(level) ? levels.GetDepthOfLevel(level) : 0;
 }
-uint32_t OpenInfobase::GetMaxLevelDepth() {
+uint32_t InfobaseQueryBackend::GetMaxLevelDepth() {
   return infobase_.Get<engine::LevelList>().GetMaxLevelDepth();
 }
-STAVID OpenInfobase::GetLevelIdAtDepth(uint32_t depth) {
+STAVID InfobaseQueryBackend::GetLevelIdAtDepth(uint32_t depth) {
   return infobase_.Get<engine::LevelList>().GetLevelIdAtDepth(depth);
 }
-std::optional<STAVID> OpenInfobase::FindHeading(std::string_view path) {
+std::optional<STAVID> InfobaseQueryBackend::FindHeading(std::string_view path) {
   return IfFound([&] { return engine::FindHeadingId(infobase_, path); });
 }
-bool OpenInfobase::IsHeading(const STAVID& record) {
+bool InfobaseQueryBackend::IsHeading(const STAVID& record) {
   const auto found = RetrieveAll(GetWorkingTransaction(), storage::CBRecord::KeyForId(record));
   return found && found->id == record && !IsNone(found->level);
 }
-SearchedInfobase::Branch OpenInfobase::GetBranch(const STAVID& heading) {
+QueryBackend::Branch InfobaseQueryBackend::GetBranch(const STAVID& heading) {
   const storage::CTumbler from = engine::GetRecord(infobase_, heading).position;
   return {from, GetBranchEnd(from)};
 }
-storage::CTumbler OpenInfobase::GetBranchEnd(const storage::CTumbler& heading) {
+storage::CTumbler InfobaseQueryBackend::GetBranchEnd(const storage::CTumbler& heading) {
   return infobase_.Get<engine::Headings>().GetBranchEndAt(heading);
 }
-storage::CTumbler OpenInfobase::FindFirstChild(const storage::CTumbler& record) {
+storage::CTumbler InfobaseQueryBackend::FindFirstChild(const storage::CTumbler& record) {
   storage::CInfoItemIterator<storage::CBHeading> heading(GetWorkingTransaction());
   if (!heading.SkipTo(storage::CBHeading::KeyForPosition(record))) {
     engine::GetRecord(infobase_, record);  // throws if it doesn't exist
@@ -196,25 +196,26 @@ storage::CTumbler OpenInfobase::FindFirstChild(const storage::CTumbler& record) 
   const storage::CTumbler end = infobase_.Get<engine::Headings>().GetBranchEnd(*heading);
   return heading.Next() && heading->position < end ? heading->position : storage::CTumbler();
 }
-storage::Set OpenInfobase::GetChildren(const storage::CTumbler& heading, bool includeDescendants,
-                                       const storage::Set* filter) {
+storage::Set InfobaseQueryBackend::GetChildren(const storage::CTumbler& heading, bool includeDescendants,
+                                               const storage::Set* filter) {
   return engine::GetHeadingsBelow(
       infobase_, heading, includeDescendants ? engine::ChildDepth::kAll : engine::ChildDepth::kChildren,
       filter);
 }
-storage::Set OpenInfobase::GetHeadingsOfLevel(const STAVID& level) {
+storage::Set InfobaseQueryBackend::GetHeadingsOfLevel(const STAVID& level) {
   return engine::GetHeadingsOfLevel(infobase_, level);
 }
-storage::Set OpenInfobase::GetHeadingsDownToLevel(const STAVID& level) {
+storage::Set InfobaseQueryBackend::GetHeadingsDownToLevel(const STAVID& level) {
   return engine::GetHeadingsDownToLevel(infobase_, level);
 }
-storage::Set OpenInfobase::FindHeadings(const STAVID& level, std::string_view path, STAVID* lastLevel) {
+storage::Set InfobaseQueryBackend::FindHeadings(const STAVID& level, std::string_view path,
+                                                STAVID* lastLevel) {
   return engine::FindHeadingsByPath(infobase_, level, path, lastLevel);
 }
 
 // ---- Records
 
-SetPtr OpenInfobase::GetUniverseSet() {
+SetPtr InfobaseQueryBackend::GetUniverseSet() {
   DropOutdatedCachedSets();
   if (!universe_)
     universe_ = std::make_shared<const storage::Set>(
@@ -222,21 +223,21 @@ SetPtr OpenInfobase::GetUniverseSet() {
   return universe_;
 }
 
-SetPtr OpenInfobase::GetDeletedRecords() {
+SetPtr InfobaseQueryBackend::GetDeletedRecords() {
   DropOutdatedCachedSets();
   if (!deletedRecords_) {
-    storage::LocalSets& sets = storage::GetLocalSets(GetWorkingTransaction());
+    storage::ChangedRecordSets& sets = storage::GetLocalSets(GetWorkingTransaction());
     deletedRecords_ = std::make_shared<const storage::Set>(
         Difference(*sets.Get(storage::LocalSet::kToUnindex), *sets.Get(storage::LocalSet::kToIndex)));
   }
   return deletedRecords_;
 }
 
-SetPtr OpenInfobase::GetUnindexedRecords() {
+SetPtr InfobaseQueryBackend::GetUnindexedRecords() {
   return storage::GetLocalSets(GetWorkingTransaction()).Get(storage::LocalSet::kToIndex);
 }
 
-SetPtr OpenInfobase::GetSecuritySet() {
+SetPtr InfobaseQueryBackend::GetSecuritySet() {
   // Return immediately if nothing is hidden, without building the set of all records. Each change to a record
   // clears this set, and this function is called again when the next record is read.
   if (!engine::HasSecuritySet(infobase_)) return nullptr;
@@ -249,13 +250,13 @@ SetPtr OpenInfobase::GetSecuritySet() {
   return visible_;
 }
 
-engine::PackedText OpenInfobase::ReadPackedText(const storage::CTumbler& position) {
+engine::PackedText InfobaseQueryBackend::ReadPackedText(const storage::CTumbler& position) {
   const storage::CBRecord record = engine::GetRecord(infobase_, position);
   return LoadPackedText(infobase_, *record.source, storage::VSTREAM_PARTITION::kRecordText, record.text,
                         record.compression);
 }
 
-std::shared_ptr<const storage::RecordLengths> OpenInfobase::GetRecordLengths() {
+std::shared_ptr<const storage::RecordLengths> InfobaseQueryBackend::GetRecordLengths() {
   DropOutdatedCachedSets();
   if (!lengths_)
     lengths_ = std::make_shared<const storage::RecordLengths>(
@@ -265,7 +266,7 @@ std::shared_ptr<const storage::RecordLengths> OpenInfobase::GetRecordLengths() {
 
 // The first time, reads only the lengths of these records. After that, more ranked queries are likely, so it
 // is worth keeping the lengths of all records in memory.
-storage::SelectedLengths OpenInfobase::GetSelectedLengths(const storage::Set& records) {
+storage::SelectedLengths InfobaseQueryBackend::GetSelectedLengths(const storage::Set& records) {
   DropOutdatedCachedSets();
   if (!lengths_ && !std::exchange(wereSelectedLengthsRead_, true))
     if (auto some =
@@ -276,7 +277,7 @@ storage::SelectedLengths OpenInfobase::GetSelectedLengths(const storage::Set& re
 
 // ---- The index
 
-SetPtr OpenInfobase::FieldSetGet(const STAVID& item) {
+SetPtr InfobaseQueryBackend::FieldSetGet(const STAVID& item) {
   DropOutdatedCachedSets();
   if (IsNone(item)) return std::make_shared<const storage::Set>();
   common::ByteWriter key;
@@ -287,7 +288,7 @@ SetPtr OpenInfobase::FieldSetGet(const STAVID& item) {
   });
 }
 
-HitSetPtr OpenInfobase::GetTerm(const STAVID& field, const TermKey& key, HitData hitsToLoad) {
+HitSetPtr InfobaseQueryBackend::GetTerm(const STAVID& field, const TermKey& key, HitData hitsToLoad) {
   DropOutdatedCachedSets();
   return terms_.Get(MakeCacheKey(field, key, hitsToLoad), [&] {
     return std::visit(
@@ -299,13 +300,13 @@ HitSetPtr OpenInfobase::GetTerm(const STAVID& field, const TermKey& key, HitData
   });
 }
 
-std::optional<uint32_t> OpenInfobase::CountTerm(const STAVID& field, const TermKey& key) {
+std::optional<uint32_t> InfobaseQueryBackend::CountTerm(const STAVID& field, const TermKey& key) {
   const auto* word = std::get_if<std::string_view>(&key);
   return word ? CountRecords(GetWorkingTransaction(), CBTextTerm::KeyForTerm(field, *word)) : std::nullopt;
 }
 
-HitSetPtr OpenInfobase::GetTermHitsInRecords(const STAVID& field, const TermKey& key, HitData hitsToLoad,
-                                             const storage::Set& records) {
+HitSetPtr InfobaseQueryBackend::GetTermHitsInRecords(const STAVID& field, const TermKey& key,
+                                                     HitData hitsToLoad, const storage::Set& records) {
   DropOutdatedCachedSets();
   terms_.RememberRequest(MakeCacheKey(field, key, hitsToLoad));
   return MakeHitSet(MergeSet(GetWorkingTransaction(),
@@ -313,13 +314,14 @@ HitSetPtr OpenInfobase::GetTermHitsInRecords(const STAVID& field, const TermKey&
                              records));
 }
 
-bool OpenInfobase::WasTermRequestedBefore(const STAVID& field, const TermKey& key, HitData hitsToLoad) {
+bool InfobaseQueryBackend::WasTermRequestedBefore(const STAVID& field, const TermKey& key,
+                                                  HitData hitsToLoad) {
   DropOutdatedCachedSets();
   return terms_.ContainsTerm(MakeCacheKey(field, key, hitsToLoad));
 }
 
-void OpenInfobase::ScanTerms(const STAVID& field, const TermKey& firstKey,
-                             const std::function<bool(const FoundTerm&)>& visit) {
+void InfobaseQueryBackend::ScanTerms(const STAVID& field, const TermKey& firstKey,
+                                     const std::function<bool(const FoundTerm&)>& visit) {
   std::visit(
       [&](const auto& value) {
         using Value = std::remove_cvref_t<decltype(value)>;
@@ -331,7 +333,7 @@ void OpenInfobase::ScanTerms(const STAVID& field, const TermKey& firstKey,
       firstKey);
 }
 
-storage::ShareTime* OpenInfobase::SetTimeObj(storage::ShareTime* object) {
+storage::ShareTime* InfobaseQueryBackend::SetTimeObj(storage::ShareTime* object) {
   storage::ShareTime* const before = infobase_.GetScratchTransaction().SetTimeObj(object);
   for (CTransaction* layer = &GetWorkingTransaction(); layer; layer = layer->GetMaster())
     layer->SetTimeObj(object);

@@ -1,6 +1,6 @@
 // Makes an open infobase available to queries.
 //
-//   OpenInfobase& searched = infobase.Get<OpenInfobase>();
+//   InfobaseQueryBackend& searched = infobase.Get<InfobaseQueryBackend>();
 #pragma once
 
 #include "engine/model/infobase.h"
@@ -9,9 +9,9 @@
 
 namespace retrieval {
 
-class OpenInfobase final : public engine::InfobasePart, public SearchedInfobase {
+class InfobaseQueryBackend final : public engine::InfobasePart, public QueryBackend {
  public:
-  explicit OpenInfobase(engine::CInfobase& infobase);
+  explicit InfobaseQueryBackend(engine::CInfobase& infobase);
 
   engine::CInfobase& GetInfobase() const { return infobase_; }
 
@@ -45,7 +45,7 @@ class OpenInfobase final : public engine::InfobasePart, public SearchedInfobase 
   engine::PackedText ReadPackedText(const storage::CTumbler& record) override;
   std::shared_ptr<const storage::RecordLengths> GetRecordLengths() override;
   storage::SelectedLengths GetSelectedLengths(const storage::Set& records) override;
-  engine::RankOptions GetRankOptions() override { return engine::ReadRankOptions(infobase_); }
+  engine::RankingOptions GetRankOptions() override { return engine::ReadRankOptions(infobase_); }
   SetPtr FieldSetGet(const STAVID& item) override;
   HitSetPtr GetTerm(const STAVID& field, const TermKey& key, storage::HitData hitsToLoad) override;
   std::optional<uint32_t> CountTerm(const STAVID& field, const TermKey& key) override;

@@ -33,7 +33,7 @@ class OpenInfobaseTest : public engine::RecordsTest {
     EXPECT_EQ(
         engine::RunForReading(tav, &version, error,
                               [&](engine::CInfobase& infobase) {
-                                OpenInfobase& searched = infobase.Get<OpenInfobase>();
+                                InfobaseQueryBackend& searched = infobase.Get<InfobaseQueryBackend>();
                                 const auto tree = CreateQueryTree(searched, text);
                                 EXPECT_EQ(tree->GetError(), "");
                                 const QueryResult result = tree->DoQuery(searched, searched.GetSecuritySet());

@@ -49,7 +49,7 @@ AnySetPtr AddPreviousMembers(AnySetPtr set, const storage::CBasicSet& before, co
 // If `previousHits` isn't null, the hits keep their order: records that are no longer hits are removed, and
 // new hits are added at the end. Hits that were left out before, because there were too many, are still left
 // out.
-AnySetPtr CPage::SortHits(const PageDescription& description, const storage::CBasicSet& hits,
+AnySetPtr CPage::SortHits(const SearchResultPageOptions& description, const storage::CBasicSet& hits,
                           const QueryHits* previousHits) const {
   const CRankSet* const sorted = previousHits ? GetRankSet(sets_.sortedRecords) : nullptr;
   if (!sorted) return SortRecords(binder_.searchedInfobase, hits, description);
@@ -65,9 +65,9 @@ AnySetPtr CPage::SortHits(const PageDescription& description, const storage::CBa
                         : Concatenate(*kept, *SortRecords(binder_.searchedInfobase, others, description));
 }
 
-AnySetPtr CPage::SortPartitions(const PageDescription& description, const QueryHits& hits,
+AnySetPtr CPage::SortPartitions(const SearchResultPageOptions& description, const QueryHits& hits,
                                 const QueryHits* previousHits) const {
-  OpenInfobase& infobase = binder_.searchedInfobase;
+  InfobaseQueryBackend& infobase = binder_.searchedInfobase;
   const RangeSetPtr now = PartitionRangeSet(infobase, hits.partition, hits.records->GetOrderedSet());
   const CRankSet* const sorted = previousHits ? GetRankSet(sets_.sortedPartitions) : nullptr;
   if (!sorted || !sorted->GetRanges()) return SortRanges(infobase, *now, description);
@@ -78,8 +78,8 @@ AnySetPtr CPage::SortPartitions(const PageDescription& description, const QueryH
   return others.GetCount() == 0 ? kept : Concatenate(*kept, *SortRanges(infobase, others, description));
 }
 
-PageSets CPage::BuildSets(const PageDescription& description, const QueryHits& hits, const Set& keptRecords,
-                          const QueryHits* previousHits) const {
+PageSets CPage::BuildSets(const SearchResultPageOptions& description, const QueryHits& hits,
+                          const Set& keptRecords, const QueryHits* previousHits) const {
   PageSets sets;
   if (!description.sortFields.empty()) {
     sets.sortedRecords = sets.sortedPartitions = SortHits(description, *hits.records, previousHits);
@@ -90,7 +90,7 @@ PageSets CPage::BuildSets(const PageDescription& description, const QueryHits& h
   return sets;
 }
 
-void CPage::AddVisibleRecords(const PageDescription& description, const QueryHits& hits,
+void CPage::AddVisibleRecords(const SearchResultPageOptions& description, const QueryHits& hits,
                               const Set& keptRecords, PageSets& sets) const {
   QueryHits shown = hits;
   if (sets.sortedRecords) {
@@ -165,7 +165,7 @@ void CPage::KeepChangedRecord(const storage::CTumbler& record) {
 
 AnySetPtr CPage::BuildIncludedRecords(const IncludeClause& clause, const QueryHits& hits, bool isSorted,
                                       const Set& allHits) const {
-  OpenInfobase& infobase = binder_.searchedInfobase;
+  InfobaseQueryBackend& infobase = binder_.searchedInfobase;
   const SetPtr universe = GetEffectiveUniverseSet(infobase);
   if (clause.IncludesRecordKinds(kAllRecords)) return universe;
 
@@ -199,7 +199,7 @@ AnySetPtr CPage::BuildIncludedRecords(const IncludeClause& clause, const QueryHi
   return found ? found : MakeSharedSet({});
 }
 
-AnySetPtr CPage::CombineIncludedRecords(const PageDescription& description,
+AnySetPtr CPage::CombineIncludedRecords(const SearchResultPageOptions& description,
                                         const std::vector<AnySetPtr>& includes) const {
   AnySetPtr view;
   for (size_t i = 0; i < includes.size(); ++i) {
@@ -209,7 +209,7 @@ AnySetPtr CPage::CombineIncludedRecords(const PageDescription& description,
   return view ? view : MakeSharedSet({});
 }
 
-AnySetPtr CPage::BuildPartitions(const PageDescription& description, const AnySetPtr& visibleRecords,
+AnySetPtr CPage::BuildPartitions(const SearchResultPageOptions& description, const AnySetPtr& visibleRecords,
                                  const STAVID& partition) const {
   if (!description.hasPartition || IsNone(partition)) return visibleRecords;
   const RangeSetPtr all =

@@ -40,11 +40,11 @@ struct PageSets {
 class CPage final : public tagSRVPAGE, public std::enable_shared_from_this<CPage> {
  public:
   // The page is empty until ApplyBuiltSets has been called.
-  CPage(CBinder& binder, PageDescription description)
+  CPage(CBinder& binder, SearchResultPageOptions description)
       : binder_(binder), description_(std::move(description)) {}
 
   CBinder& GetBinder() const { return binder_; }
-  const PageDescription& GetDescription() const { return description_; }
+  const SearchResultPageOptions& GetDescription() const { return description_; }
   const PageSets& GetSets() const { return sets_; }
   const storage::CBasicSet& GetVisibleRecords() const { return *sets_.view; }
 
@@ -58,9 +58,9 @@ class CPage final : public tagSRVPAGE, public std::enable_shared_from_this<CPage
   PageSets BuildSetsWithSameBranches(const QueryHits& hits, const QueryHits* previousHits) const;
   // Builds the sets for another description. Records in `keptRecords` stay in those sets that contain them
   // now, even if they no longer match.
-  PageSets BuildSets(const PageDescription& description, const QueryHits& hits,
+  PageSets BuildSets(const SearchResultPageOptions& description, const QueryHits& hits,
                      const storage::Set& keptRecords, const QueryHits* previousHits = nullptr) const;
-  AnySetPtr BuildPartitions(const PageDescription& description, const AnySetPtr& visibleRecords,
+  AnySetPtr BuildPartitions(const SearchResultPageOptions& description, const AnySetPtr& visibleRecords,
                             const STAVID& partition) const;
   void CommitSets(PageSets sets) { sets_ = std::move(sets); }
   // Use this instead of CommitSets if the sets were built from scratch. The page also keeps a copy of these
@@ -68,7 +68,7 @@ class CPage final : public tagSRVPAGE, public std::enable_shared_from_this<CPage
   void ApplyBuiltSets(PageSets sets) { sets_ = built_ = std::move(sets); }
   const PageSets& GetBuiltSets() const { return built_; }
   // Call ApplyBuiltSets afterwards.
-  void SetDescription(PageDescription description) {
+  void SetDescription(SearchResultPageOptions description) {
     description_ = std::move(description);
     addedHeadings_ = {};
     areContentsOutdated_ = false;
@@ -122,22 +122,22 @@ class CPage final : public tagSRVPAGE, public std::enable_shared_from_this<CPage
  private:
   // Builds the sets of records that the page shows. `sets` already contains the sorted hits if the page is
   // sorted.
-  void AddVisibleRecords(const PageDescription& description, const QueryHits& hits,
+  void AddVisibleRecords(const SearchResultPageOptions& description, const QueryHits& hits,
                          const storage::Set& keptRecords, PageSets& sets) const;
   void KeepBranches(const QueryHits& hits, PageSets& sets) const;
   // `allHits` contains all hits of the query. If the page is sorted, `hits` can contain fewer, because their
   // number is limited.
   AnySetPtr BuildIncludedRecords(const IncludeClause& clause, const QueryHits& hits, bool isSorted,
                                  const storage::Set& allHits) const;
-  AnySetPtr CombineIncludedRecords(const PageDescription& description,
+  AnySetPtr CombineIncludedRecords(const SearchResultPageOptions& description,
                                    const std::vector<AnySetPtr>& includes) const;
-  AnySetPtr SortHits(const PageDescription& description, const storage::CBasicSet& hits,
+  AnySetPtr SortHits(const SearchResultPageOptions& description, const storage::CBasicSet& hits,
                      const QueryHits* previousHits) const;
-  AnySetPtr SortPartitions(const PageDescription& description, const QueryHits& hits,
+  AnySetPtr SortPartitions(const SearchResultPageOptions& description, const QueryHits& hits,
                            const QueryHits* previousHits) const;
 
   CBinder& binder_;
-  PageDescription description_;
+  SearchResultPageOptions description_;
   PageSets sets_, built_;
   bool areContentsOutdated_ = false;
   storage::Set addedHeadings_;  // since the table of contents was updated

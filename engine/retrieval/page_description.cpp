@@ -38,11 +38,11 @@ uint32_t GetMessageNumber(int error) {
 
 class CPageParser final : private common::CParserToolBase {
  public:
-  explicit CPageParser(SearchedInfobase& infobase) : CParserToolBase(kMaxParameters), infobase_(infobase) {
+  explicit CPageParser(QueryBackend& infobase) : CParserToolBase(kMaxParameters), infobase_(infobase) {
     for (const Keyword& keyword : kKeywords) AddOperator(keyword.text, NextOperatorId());
   }
 
-  PageDescription Read(std::string_view text) {
+  SearchResultPageOptions Read(std::string_view text) {
     description_.text = text;
     if (const int error = Parse(text))
       common::CException::Throw(TAV_FAILED, GetMessageNumber(error), {GetErrorStart()});
@@ -166,8 +166,8 @@ class CPageParser final : private common::CParserToolBase {
     return *field;
   }
 
-  SearchedInfobase& infobase_;
-  PageDescription description_;
+  QueryBackend& infobase_;
+  SearchResultPageOptions description_;
 };
 
 const CPageParser::Keyword CPageParser::kKeywords[30] = {
@@ -215,30 +215,30 @@ bool IncludeClause::DeliversDatum(PageDatum datum) const {
   return std::any_of(items.begin(), items.end(), [&](const DataItem& item) { return item.datum == datum; });
 }
 
-bool PageDescription::IncludesRecordKinds(uint32_t recordKinds) const {
+bool SearchResultPageOptions::IncludesRecordKinds(uint32_t recordKinds) const {
   return std::any_of(includes.begin(), includes.end(),
                      [&](const IncludeClause& clause) { return clause.IncludesRecordKinds(recordKinds); });
 }
 
-bool PageDescription::NeedsHits() const {
+bool SearchResultPageOptions::NeedsHits() const {
   return IncludesRecordKinds(kHitRecords | kHitParts | kHitPartHeadings | kHitToc);
 }
 
-bool PageDescription::ShowsHits() const {
+bool SearchResultPageOptions::ShowsHits() const {
   return std::any_of(includes.begin(), includes.end(), [&](const IncludeClause& clause) {
     return clause.isHighlighted || clause.DeliversDatum(PageDatum::kHitCount) ||
            clause.DeliversDatum(PageDatum::kKeyWords);
   });
 }
 
-size_t PageDescription::FindTocClause() const {
+size_t SearchResultPageOptions::FindTocClause() const {
   for (size_t i = includes.size(); i-- > 0;)
     if (includes[i].IncludesRecordKinds(kToc | kHitToc)) return i;
   if (includes.empty()) common::CException::Throw(TAV_FAILED, msg::kInvalidData);
   return 0;
 }
 
-PageDescription ParsePageDescription(SearchedInfobase& infobase, std::string_view text) {
+SearchResultPageOptions ParsePageDescription(QueryBackend& infobase, std::string_view text) {
   return CPageParser(infobase).Read(text.empty() ? kDefault : text);
 }
 

@@ -61,7 +61,7 @@ struct IncludeClause {
   bool DeliversDatum(PageDatum datum) const;
 };
 
-struct PageDescription {
+struct SearchResultPageOptions {
   std::string text;  // as specified by the client
   std::vector<IncludeClause> includes;
   bool isSorted = false;  // by `sortFields` or, if there are none, in the order of the query results
@@ -81,6 +81,6 @@ struct PageDescription {
 
 // An empty text means all records, with highlighted hits. If the text is invalid, throws TAV_FAILED with a
 // message that says what is wrong and where.
-PageDescription ParsePageDescription(SearchedInfobase& infobase, std::string_view text);
+SearchResultPageOptions ParsePageDescription(QueryBackend& infobase, std::string_view text);
 
 }  // namespace retrieval

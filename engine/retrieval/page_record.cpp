@@ -179,7 +179,7 @@ class RecordReader {
 
   const CPage& page_;
   CBinder& binder_;
-  OpenInfobase& infobase_;
+  InfobaseQueryBackend& infobase_;
   const storage::CBRecord record_;
   const uint32_t index_;
   Collector collected_;

@@ -27,7 +27,7 @@ Set GetMembers(const CBasicSet& set, uint32_t first, uint32_t count) {
 // Returns the new end of the range that starts at `start`, given that the heading `removedHeading` has been
 // removed. `start` isn't always a heading: it can be the text before the first heading, or another user may
 // have deleted the heading.
-CTumbler FindEnd(SearchedInfobase& infobase, const CTumbler& start, const CTumbler& removedHeading) {
+CTumbler FindEnd(QueryBackend& infobase, const CTumbler& start, const CTumbler& removedHeading) {
   for (const CTumbler& heading : {start, removedHeading}) {
     try {
       return infobase.GetBranchEnd(heading);
@@ -62,8 +62,7 @@ AnySetPtr RemoveSet(const AnySetPtr& a, const AnySetPtr& b, uint32_t first, uint
   return RemoveSet(a, MakeSharedSet(GetMembers(*b, first, count)));
 }
 
-AnySetPtr AddRecord(SearchedInfobase& infobase, const AnySetPtr& set, const CTumbler& record,
-                    bool startsRange) {
+AnySetPtr AddRecord(QueryBackend& infobase, const AnySetPtr& set, const CTumbler& record, bool startsRange) {
   if (const auto* ranges = dynamic_cast<const CRangeSet*>(set.get())) {
     auto changed = std::make_shared<CRangeSet>(*ranges);
     changed->AddBoundary(record, startsRange,
@@ -75,14 +74,14 @@ AnySetPtr AddRecord(SearchedInfobase& infobase, const AnySetPtr& set, const CTum
   return changed;
 }
 
-AnySetPtr RemoveRecord(SearchedInfobase& infobase, const AnySetPtr& set, const CTumbler& record) {
+AnySetPtr RemoveRecord(QueryBackend& infobase, const AnySetPtr& set, const CTumbler& record) {
   if (const auto* ranges = dynamic_cast<const CRangeSet*>(set.get())) {
     auto changed = std::make_shared<CRangeSet>(*ranges);
     changed->RemoveBoundary(record, [&](const CTumbler& start) { return FindEnd(infobase, start, record); });
     return changed;
   }
   if (set->FindExactTumbler(record).order != 0) return set;
-  std::shared_ptr<Set> changed = ChangedHits::CreateFrom(set);
+  std::shared_ptr<Set> changed = HitsAfterRecordChanges::CreateFrom(set);
   if (!changed) changed = std::make_shared<Set>(set->GetOrderedSet());
   changed->Remove(record);
   return changed;
@@ -98,7 +97,7 @@ uint32_t GetIndexOfNewRecord(const CBasicSet& set, const CTumbler& record, const
   return next.order < 0 ? next.ordinal + 1 : next.ordinal;
 }
 
-AnySetPtr ChildrenAdd(SearchedInfobase& infobase, const AnySetPtr& set, const CTumbler& heading,
+AnySetPtr ChildrenAdd(QueryBackend& infobase, const AnySetPtr& set, const CTumbler& heading,
                       bool includeDescendants, const Set* filter, uint32_t& addedCount) {
   addedCount = 0;
   const Set& members = RequirePlainSet(*set);
@@ -108,12 +107,12 @@ AnySetPtr ChildrenAdd(SearchedInfobase& infobase, const AnySetPtr& set, const CT
   return MakeSharedSet(Union(members, children));
 }
 
-AnySetPtr ChildrenRemove(SearchedInfobase& infobase, const AnySetPtr& set, const CTumbler& heading) {
+AnySetPtr ChildrenRemove(QueryBackend& infobase, const AnySetPtr& set, const CTumbler& heading) {
   return MakeSharedSet(RemoveRange(RequirePlainSet(*set), heading, infobase.GetBranchEnd(heading)));
 }
 
 // Goes through the levels from top to bottom. On each level, shows the headings whose parents are open.
-Set KeepOpenBranches(SearchedInfobase& infobase, const Set& shown, const Set& known, const Set& added,
+Set KeepOpenBranches(QueryBackend& infobase, const Set& shown, const Set& known, const Set& added,
                      uint32_t depth, const Set* filter) {
   std::vector<Set> levels;
   Set all;
@@ -152,7 +151,7 @@ Set KeepOpenBranches(SearchedInfobase& infobase, const Set& shown, const Set& kn
   return visible ? Intersection(result, *visible) : result;
 }
 
-BranchKind BranchInfo(SearchedInfobase& infobase, const CBasicSet& set, uint32_t index, const Set* filter) {
+BranchKind BranchInfo(QueryBackend& infobase, const CBasicSet& set, uint32_t index, const Set* filter) {
   CTumbler heading;
   if (set.GetType(SetType::Plain) != SetType::Plain) return BranchKind::kNoChildren;
   if (!set.ReadAt(index, heading)) CException::Throw(TAV_FAILED, msg::kInvalidParameter);
@@ -163,7 +162,7 @@ BranchKind BranchInfo(SearchedInfobase& infobase, const CBasicSet& set, uint32_t
                                                                      : BranchKind::kClosed;
 }
 
-uint32_t CountBranchHits(SearchedInfobase& infobase, const CTumbler& heading, const CBasicSet& set) {
+uint32_t CountBranchHits(QueryBackend& infobase, const CTumbler& heading, const CBasicSet& set) {
   return set.GetCount(heading, infobase.GetBranchEnd(heading));
 }
 

@@ -27,9 +27,9 @@ AnySetPtr RemoveSet(const AnySetPtr& a, const AnySetPtr& b, uint32_t first, uint
 
 // Adds a record. In a range set, the record ends the range that contains it. If `startsRange` is set, a new
 // range starts there.
-AnySetPtr AddRecord(SearchedInfobase& infobase, const AnySetPtr& set, const storage::CTumbler& record,
+AnySetPtr AddRecord(QueryBackend& infobase, const AnySetPtr& set, const storage::CTumbler& record,
                     bool startsRange);
-AnySetPtr RemoveRecord(SearchedInfobase& infobase, const AnySetPtr& set, const storage::CTumbler& record);
+AnySetPtr RemoveRecord(QueryBackend& infobase, const AnySetPtr& set, const storage::CTumbler& record);
 // Returns the index that a new record gets in a set. The record was inserted after `predecessor`, or before
 // all others if `predecessor` is empty. In a ranked set, it comes directly after its predecessor.
 uint32_t GetIndexOfNewRecord(const storage::CBasicSet& set, const storage::CTumbler& record,
@@ -40,9 +40,9 @@ uint32_t GetIndexOfNewRecord(const storage::CBasicSet& set, const storage::CTumb
 // Adds the headings directly below a heading, or with `includeDescendants`, all headings below it. If
 // `filter` isn't null, adds only headings whose branch contains a record from the filter. `addedCount`
 // receives the number of these headings.
-AnySetPtr ChildrenAdd(SearchedInfobase& infobase, const AnySetPtr& set, const storage::CTumbler& heading,
+AnySetPtr ChildrenAdd(QueryBackend& infobase, const AnySetPtr& set, const storage::CTumbler& heading,
                       bool includeDescendants, const storage::Set* filter, uint32_t& addedCount);
-AnySetPtr ChildrenRemove(SearchedInfobase& infobase, const AnySetPtr& set, const storage::CTumbler& heading);
+AnySetPtr ChildrenRemove(QueryBackend& infobase, const AnySetPtr& set, const storage::CTumbler& heading);
 
 // Returns the headings that a table of contents shows after headings have been added, deleted or moved to
 // other levels. `shown` contains the headings that were shown before, including deleted ones. `known` also
@@ -52,16 +52,15 @@ AnySetPtr ChildrenRemove(SearchedInfobase& infobase, const AnySetPtr& set, const
 // to the level `depth`. If a branch above this level directly contains deeper headings, they are shown only
 // if something was shown at their position before, or if the branch is open and the client has added one of
 // them. If `filter` isn't null, returns only headings whose branch contains a record from the filter.
-storage::Set KeepOpenBranches(SearchedInfobase& infobase, const storage::Set& shown,
-                              const storage::Set& known, const storage::Set& added, uint32_t depth,
-                              const storage::Set* filter);
+storage::Set KeepOpenBranches(QueryBackend& infobase, const storage::Set& shown, const storage::Set& known,
+                              const storage::Set& added, uint32_t depth, const storage::Set* filter);
 
 // Reports whether there are headings below the one at `index`, and whether its branch is open. A branch is
 // open if it contains records from `filter`. If `filter` is null, `set` is used instead.
 enum class BranchKind : uint32_t { kNoChildren, kClosed, kOpen };
-BranchKind BranchInfo(SearchedInfobase& infobase, const storage::CBasicSet& set, uint32_t index,
+BranchKind BranchInfo(QueryBackend& infobase, const storage::CBasicSet& set, uint32_t index,
                       const storage::Set* filter);
-uint32_t CountBranchHits(SearchedInfobase& infobase, const storage::CTumbler& heading,
+uint32_t CountBranchHits(QueryBackend& infobase, const storage::CTumbler& heading,
                          const storage::CBasicSet& set);
 
 }  // namespace retrieval

@@ -71,11 +71,11 @@ TEST_F(PageSetsTest, KeepsHitPositionsWhenRecordsChange) {
   const AnySetPtr found = std::make_shared<const storage::CSmartSet>(out.Finish());
   const AnySetPtr left = RemoveRecord(infobase_, RemoveRecord(infobase_, found, {2}), {4});
   EXPECT_EQ(left->GetOrderedSet(), (Set{{1}, {3}, {5}}));
-  EXPECT_THAT(ChangedHits::GetHitOffsets(*left, {5}), ElementsAre(50));
+  EXPECT_THAT(HitsAfterRecordChanges::GetHitOffsets(*left, {5}), ElementsAre(50));
 
-  const std::shared_ptr<ChangedHits> changed = ChangedHits::CreateFrom(left);
+  const std::shared_ptr<HitsAfterRecordChanges> changed = HitsAfterRecordChanges::CreateFrom(left);
   changed->Add({2});
-  EXPECT_THAT(ChangedHits::GetHitOffsets(*changed, {2}), ElementsAre(20));
+  EXPECT_THAT(HitsAfterRecordChanges::GetHitOffsets(*changed, {2}), ElementsAre(20));
 }
 
 TEST_F(PageSetsTest, SortsByFieldValues) {

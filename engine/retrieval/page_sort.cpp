@@ -43,7 +43,7 @@ class FirstMembers {
 };
 
 // Returns the records that may contain a value in one of the fields.
-storage::Set FindRecordsWithFields(SearchedInfobase& infobase, const std::vector<SortField>& fields) {
+storage::Set FindRecordsWithFields(QueryBackend& infobase, const std::vector<SortField>& fields) {
   storage::Set recordsWithFields = *infobase.GetUnindexedRecords();
   for (const SortField& field : fields)
     recordsWithFields = Union(recordsWithFields, *infobase.FieldSetGet(field.field));
@@ -51,8 +51,8 @@ storage::Set FindRecordsWithFields(SearchedInfobase& infobase, const std::vector
 }
 
 // Returns the ordinals of the first records in the sort order. Records without a value aren't included.
-std::vector<uint32_t> FindFirstRecords(SearchedInfobase& infobase, const storage::Set& records,
-                                       const PageDescription& description) {
+std::vector<uint32_t> FindFirstRecords(QueryBackend& infobase, const storage::Set& records,
+                                       const SearchResultPageOptions& description) {
   const storage::Set recordsWithFields =
       Intersection(records, FindRecordsWithFields(infobase, description.sortFields));
   const auto find = [&](const engine::ParsedInfobase& parsed, const TextBatch& batch) {
@@ -75,8 +75,8 @@ std::vector<uint32_t> FindFirstRecords(SearchedInfobase& infobase, const storage
 
 }  // namespace
 
-std::shared_ptr<const CRankSet> SortRecords(SearchedInfobase& infobase, const storage::CBasicSet& records,
-                                            const PageDescription& description) {
+std::shared_ptr<const CRankSet> SortRecords(QueryBackend& infobase, const storage::CBasicSet& records,
+                                            const SearchResultPageOptions& description) {
   const storage::Set& all = records.GetOrderedSet();
   std::vector<uint32_t> ranked = FindFirstRecords(infobase, all, description);
   // Records without a value come last, in their original order.
@@ -96,8 +96,8 @@ std::shared_ptr<const CRankSet> SortRecords(SearchedInfobase& infobase, const st
                                           std::move(ranked));
 }
 
-std::shared_ptr<const CRankSet> SortRanges(SearchedInfobase& infobase, const storage::CRangeSet& ranges,
-                                           const PageDescription& description) {
+std::shared_ptr<const CRankSet> SortRanges(QueryBackend& infobase, const storage::CRangeSet& ranges,
+                                           const SearchResultPageOptions& description) {
   const storage::Set recordsWithFields = Intersection(
       *GetEffectiveUniverseSet(infobase), FindRecordsWithFields(infobase, description.sortFields));
   SortParseInfo parser(infobase.GetParserContext(), description.sortFields);
@@ -116,8 +116,9 @@ std::shared_ptr<const CRankSet> SortRanges(SearchedInfobase& infobase, const sto
   return std::make_shared<const CRankSet>(std::move(members), std::move(ranked));
 }
 
-std::optional<uint32_t> FindSortedRank(SearchedInfobase& infobase, const CRankSet& sorted,
-                                       const storage::CTumbler& record, const PageDescription& description) {
+std::optional<uint32_t> FindSortedRank(QueryBackend& infobase, const CRankSet& sorted,
+                                       const storage::CTumbler& record,
+                                       const SearchResultPageOptions& description) {
   SortParseInfo parser(infobase.GetParserContext(), description.sortFields);
   const auto readKey = [&](const storage::CTumbler& position) {
     try {

@@ -273,7 +273,7 @@ TEST_F(PageTest, ReportsEachParentHeadingOnceWhileOthersSave) {
     others.headings.emplace_back(text, size);
     return 1;
   };
-  OpenInfobase& infobase = static_cast<CBinder&>(*binder).searchedInfobase;
+  InfobaseQueryBackend& infobase = static_cast<CBinder&>(*binder).searchedInfobase;
   infobase.SetTimeObj(&others);
   EXPECT_EQ(Srv_EnumParents(pages[0], &text, takeHeading, &others, &version, error), 0) << error;
   infobase.SetTimeObj(nullptr);

@@ -21,7 +21,7 @@ struct TextBatch {
 // text. If there are many such words, the batches are smaller, because a large batch could take seconds.
 // During this time, the query can't be canceled. The results of a large batch could also take gigabytes.
 template <class Parse, class Take>
-void ParseTexts(SearchedInfobase& infobase, const storage::Set& records, size_t searchedWordCount,
+void ParseTexts(QueryBackend& infobase, const storage::Set& records, size_t searchedWordCount,
                 const Parse& parse, Take&& useResult) {
   using Found = std::invoke_result_t<const Parse&, const engine::ParsedInfobase&, const TextBatch&>;
   struct Job {

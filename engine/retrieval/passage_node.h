@@ -6,15 +6,15 @@
 
 namespace retrieval {
 
-class PassageNode final : public ProximityNode {
+class ParagraphOrSentenceProximityNode final : public ProximityNode {
  public:
   enum class Passage : uint8_t { kParagraph, kSentence };
 
-  PassageNode(int displayId, uint32_t distance, Passage passage, bool isOrdered)
+  ParagraphOrSentenceProximityNode(int displayId, uint32_t distance, Passage passage, bool isOrdered)
       : ProximityNode(displayId), distance_(distance), passage_(passage), isOrdered_(isOrdered) {}
 
  protected:
-  storage::CSmartSet FindProximityMatches(SearchedInfobase& infobase, storage::SmartSets operands,
+  storage::CSmartSet FindProximityMatches(QueryBackend& infobase, storage::SmartSets operands,
                                           storage::HitData hitsToKeep,
                                           const storage::FieldBoundaries* field) const override {
     const HitSetPtr breaks = GetTagPositions(infobase, passage_ == Passage::kParagraph ? "pp" : "sp");

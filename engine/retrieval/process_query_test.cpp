@@ -103,7 +103,7 @@ TEST_F(ProcessQueryTest, CanBeCanceledWhileOthersSave) {
   std::thread other;
   Answer cancel = [&](uint32_t, uintptr_t) {
     if (++callCount > 1) return 0;
-    other = std::thread([] { engine::ServerLock::Get().StampDateThrown(); });
+    other = std::thread([] { engine::GlobalEngineLock::Get().StampDateThrown(); });
     std::this_thread::sleep_for(std::chrono::milliseconds(50));
     return -1;
   };
@@ -178,7 +178,7 @@ TEST_F(ProcessQueryTest, CanStillBeAppliedIfItsPagesAreBuiltAgain) {
       if (left > 0 && left--) throw common::CException(TAV_CHANGED, "");
     }
   } changes;
-  OpenInfobase& infobase = static_cast<CBinder&>(*binder).searchedInfobase;
+  InfobaseQueryBackend& infobase = static_cast<CBinder&>(*binder).searchedInfobase;
   infobase.SetTimeObj(&changes);
   int32_t again = 0;
   onEvent = [&] { again = Srv_EndAsyncQuery(binder, 0, nullptr, nullptr); };

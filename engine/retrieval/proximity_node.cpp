@@ -95,21 +95,21 @@ std::vector<HitSetPtr> ReadPositionsFromTexts(const Evaluation& evaluation, cons
   return sets;
 }
 
-HitSetPtr GetTagPositions(SearchedInfobase& infobase, std::string_view tag) {
+HitSetPtr GetTagPositions(QueryBackend& infobase, std::string_view tag) {
   return infobase.GetTerm(infobase.GetParserContext().tagField, tag, {.offsets = true});
 }
 
-FieldBoundarySets::FieldBoundarySets(SearchedInfobase& infobase, const STAVID& field)
+FieldBoundarySets::FieldBoundarySets(QueryBackend& infobase, const STAVID& field)
     : begins_(GetTagPositions(infobase, engine::ParseSif::GetFieldBeginTag(field))),
       ends_(GetTagPositions(infobase, engine::ParseSif::GetFieldEndTag(field))),
       marks_{*begins_, *ends_} {}
 
-storage::CSmartSet FindInField(SearchedInfobase& infobase, const Item& field, storage::SmartSets operands,
+storage::CSmartSet FindInField(QueryBackend& infobase, const Item& field, storage::SmartSets operands,
                                storage::HitData hitsToKeep) {
   return FindWordsInField(operands, FieldBoundarySets(infobase, field.id).Get(), hitsToKeep);
 }
 
-HitSetPtr FindInField(SearchedInfobase& infobase, const Item& item, HitSetPtr operand) {
+HitSetPtr FindInField(QueryBackend& infobase, const Item& item, HitSetPtr operand) {
   if (!item.HasFieldTags()) return operand;
   const storage::CSmartSet* set = operand.get();
   return MakeHitSet(FindInField(infobase, item, {&set, 1}, set->GetHitData()));
@@ -122,7 +122,7 @@ HitSetPtr ProximityNode::Evaluate(const Evaluation& evaluation, const Scope& sco
   return MakeHitSet(Find(evaluation.infobase, sets, GetHitData()));
 }
 
-storage::CSmartSet ProximityNode::Find(SearchedInfobase& infobase, const std::vector<HitSetPtr>& sets,
+storage::CSmartSet ProximityNode::Find(QueryBackend& infobase, const std::vector<HitSetPtr>& sets,
                                        storage::HitData hitsToKeep) const {
   if (!item.HasFieldTags()) return FindProximityMatches(infobase, GetSetPointers(sets), hitsToKeep, nullptr);
   const FieldBoundarySets field(infobase, item.id);
@@ -133,7 +133,7 @@ storage::CSmartSet ProximityNode::Find(SearchedInfobase& infobase, const std::ve
 // of the records that contain all operands.
 HitSetPtr ProximityNode::EvaluateByReadingTexts(const Evaluation& evaluation,
                                                 std::vector<HitSetPtr> sets) const {
-  SearchedInfobase& infobase = evaluation.infobase;
+  QueryBackend& infobase = evaluation.infobase;
   std::vector<const storage::Set*> recordSets;
   for (const HitSetPtr& set : sets) recordSets.push_back(set.get());
   const SetPtr recordsWithField = infobase.FieldSetGet(item.id);
@@ -158,7 +158,7 @@ storage::Set ProximityNode::FindMatchesInTexts(const Evaluation& evaluation,
                                                const std::vector<Alternatives>& operands,
                                                storage::Set candidates) const {
   constexpr uint32_t kFew = 100;
-  SearchedInfobase& infobase = evaluation.infobase;
+  QueryBackend& infobase = evaluation.infobase;
   const STAVID textField = infobase.GetTextField();
   const std::optional<Item> text = infobase.GetItem(textField);
   const bool areInText = text && ArePositionsInTextField(item.definition, text->definition);

@@ -16,7 +16,7 @@ class ProximityNode : public CQueryTreeNode {
  protected:
   // Finds the records in which the operands are near each other, using the positions of their words. If
   // `field` isn't null, all operands must also be in the same occurrence of this field.
-  virtual storage::CSmartSet FindProximityMatches(SearchedInfobase& infobase, storage::SmartSets operands,
+  virtual storage::CSmartSet FindProximityMatches(QueryBackend& infobase, storage::SmartSets operands,
                                                   storage::HitData hitsToKeep,
                                                   const storage::FieldBoundaries* field) const = 0;
 
@@ -33,7 +33,7 @@ class ProximityNode : public CQueryTreeNode {
   }
 
  private:
-  storage::CSmartSet Find(SearchedInfobase& infobase, const std::vector<HitSetPtr>& sets,
+  storage::CSmartSet Find(QueryBackend& infobase, const std::vector<HitSetPtr>& sets,
                           storage::HitData hitsToKeep) const;
   HitSetPtr EvaluateByReadingTexts(const Evaluation& evaluation, std::vector<HitSetPtr> sets) const;
   storage::Set FindMatchesInTexts(const Evaluation& evaluation,
@@ -54,13 +54,13 @@ std::vector<HitSetPtr> ReadPositionsFromTexts(const Evaluation& evaluation, cons
 
 // Returns the positions of a tag. Tags mark where a field, paragraph or sentence begins or ends, and are
 // indexed as terms of the tag field.
-HitSetPtr GetTagPositions(SearchedInfobase& infobase, std::string_view tag);
+HitSetPtr GetTagPositions(QueryBackend& infobase, std::string_view tag);
 
 // The positions where a field begins and ends. They are needed if the words of the field are looked up in the
 // built-in text field, which also contains the text around it.
 class FieldBoundarySets {
  public:
-  FieldBoundarySets(SearchedInfobase& infobase, const STAVID& field);
+  FieldBoundarySets(QueryBackend& infobase, const STAVID& field);
   const storage::FieldBoundaries& Get() const { return marks_; }
 
  private:
@@ -69,10 +69,10 @@ class FieldBoundarySets {
 };
 // Finds the records in which all operands are inside the same occurrence of a field. The words of the field
 // must be looked up in the built-in text field.
-storage::CSmartSet FindInField(SearchedInfobase& infobase, const Item& field, storage::SmartSets operands,
+storage::CSmartSet FindInField(QueryBackend& infobase, const Item& field, storage::SmartSets operands,
                                storage::HitData hitsToKeep);
 // Does the same for a single operand. If the words of the item aren't looked up in the built-in text field,
 // returns the operand unchanged, because it contains only hits inside the item anyway.
-HitSetPtr FindInField(SearchedInfobase& infobase, const Item& item, HitSetPtr operand);
+HitSetPtr FindInField(QueryBackend& infobase, const Item& item, HitSetPtr operand);
 
 }  // namespace retrieval

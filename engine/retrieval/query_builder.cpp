@@ -90,17 +90,17 @@ uint32_t GetMessageNumber(int error) {
   return error < kQueryGrammarErrors ? GetQueryErrorMessage(error) : kMessages[error - kLevelNotFound];
 }
 
-using Passage = PassageNode::Passage;
+using Passage = ParagraphOrSentenceProximityNode::Passage;
 
 constexpr char kBlanks[] = " \t\r\n";
 
 }  // namespace
 
-std::unique_ptr<CQueryTree> CreateQueryTree(SearchedInfobase& infobase, std::string_view text) {
+std::unique_ptr<CQueryTree> CreateQueryTree(QueryBackend& infobase, std::string_view text) {
   return CQueryBuilder(infobase).CreateTree(text);
 }
 
-CQueryBuilder::CQueryBuilder(SearchedInfobase& infobase)
+CQueryBuilder::CQueryBuilder(QueryBackend& infobase)
     : CQueryParser(kMaxParameters),
       infobase_(infobase),
       language_(infobase.GetLanguageInfo()),
@@ -115,7 +115,7 @@ std::unique_ptr<CQueryTree> CQueryBuilder::CreateTree(std::string_view query) {
   tree_->SetPartitionId(infobase_.GetDefaultPartition(), CQueryTree::Partition::kDefault);
   if (query.find_first_not_of(kBlanks) == query.npos) return std::move(tree_);
 
-  std::string filtered = NormalizeModuleTexts(language_, query);
+  std::string filtered = NormalizeLanguageOperands(language_, query);
   if (language_.NL_GetFilteredQuery) {
     char* result = nullptr;
     char error[kMaxErrorText + 1] = "";
@@ -204,7 +204,7 @@ void CQueryBuilder::BeginScalarNode(const Event& event) {
 }
 
 void CQueryBuilder::BeginRecordProximityNode(const Event& event) {
-  SetNodeLabel(Add(std::make_unique<RecordsNearNode>(event.parameters[0].integer), GetContext().searched,
+  SetNodeLabel(Add(std::make_unique<RecordProximityNode>(event.parameters[0].integer), GetContext().searched,
                    event.place, true),
                event, 1);
 }
@@ -227,7 +227,7 @@ void CQueryBuilder::BeginApproximatePhrase(const Event& event) {
   const bool isPhrase = proximities_ > 0 && field.definition.type == engine::kTextType &&
                         field.positionSource != PositionSource::kUnknown;
   NodePtr node = std::make_unique<AndNode>();
-  if (isPhrase) node = std::make_unique<WordsNearNode>(event.id, 0, true);
+  if (isPhrase) node = std::make_unique<WordProximityNode>(event.id, 0, true);
   node->displayId = event.id;
   SetNodeLabel(Add(std::move(node), field, event.place, true), event, 0);
   ++proximities_;
@@ -363,7 +363,7 @@ void CQueryBuilder::BeginItemNode(const Event& event) {
     context.searched.positionSource = item.positionSource;
   }
   if (item.HasFieldTags())
-    context.words = &Add(std::make_unique<FieldWordsNode>(event.id), item, event.place, true);
+    context.words = &Add(std::make_unique<SameFieldProximityNode>(event.id), item, event.place, true);
   contexts_.push_back(std::move(context));
 }
 
@@ -644,7 +644,7 @@ void CQueryBuilder::AddValue(const engine::FIELDVALUE& value, const std::string&
   const bool isWhole = type == engine::kLongType || given == (kParts[0] | kParts[1] | kParts[2]);
   if (!comparison_) {
     if (isWhole) return add(std::make_unique<ExactTerm>(number));
-    return add(std::make_unique<MaskedTerm>(number, given));
+    return add(std::make_unique<PartialDateTerm>(number, given));
   }
   if (!isWhole) {
     // A bound must specify the higher parts, such as the year. The missing lower parts are set to 0 for < and
@@ -678,14 +678,15 @@ const CQueryBuilder::Rule CQueryBuilder::kRules[] = {
     {&CQueryBuilder::BeginScalarNode, &CQueryBuilder::EndNode},
     {&CQueryBuilder::BeginNode<MergeNode>, &CQueryBuilder::EndNode},
     {&CQueryBuilder::BeginApproximatePhrase, &CQueryBuilder::EndProximity},
-    {&CQueryBuilder::BeginProximityNode<WordsNearNode, true>, &CQueryBuilder::EndProximity},
-    {&CQueryBuilder::BeginProximityNode<WordsNearNode, false>, &CQueryBuilder::EndProximity},
-    {&CQueryBuilder::BeginProximityNode<PassageNode, Passage::kParagraph, true>,
+    {&CQueryBuilder::BeginProximityNode<WordProximityNode, true>, &CQueryBuilder::EndProximity},
+    {&CQueryBuilder::BeginProximityNode<WordProximityNode, false>, &CQueryBuilder::EndProximity},
+    {&CQueryBuilder::BeginProximityNode<ParagraphOrSentenceProximityNode, Passage::kParagraph, true>,
      &CQueryBuilder::EndProximity},
-    {&CQueryBuilder::BeginProximityNode<PassageNode, Passage::kParagraph, false>,
+    {&CQueryBuilder::BeginProximityNode<ParagraphOrSentenceProximityNode, Passage::kParagraph, false>,
      &CQueryBuilder::EndProximity},
-    {&CQueryBuilder::BeginProximityNode<PassageNode, Passage::kSentence, true>, &CQueryBuilder::EndProximity},
-    {&CQueryBuilder::BeginProximityNode<PassageNode, Passage::kSentence, false>,
+    {&CQueryBuilder::BeginProximityNode<ParagraphOrSentenceProximityNode, Passage::kSentence, true>,
+     &CQueryBuilder::EndProximity},
+    {&CQueryBuilder::BeginProximityNode<ParagraphOrSentenceProximityNode, Passage::kSentence, false>,
      &CQueryBuilder::EndProximity},
     {&CQueryBuilder::BeginItemNode, &CQueryBuilder::EndItem},  // field
     {&CQueryBuilder::BeginItemNode, &CQueryBuilder::EndItem},
@@ -698,7 +699,7 @@ const CQueryBuilder::Rule CQueryBuilder::kRules[] = {
     {&CQueryBuilder::BeginNode<NotNode>, &CQueryBuilder::EndNode},
     {&CQueryBuilder::AddHeadingsNode, &CQueryBuilder::IgnoreEndEvent},
     {&CQueryBuilder::BeginRecordProximityNode, &CQueryBuilder::EndNode},
-    {&CQueryBuilder::BeginNodeAtLevel<LevelNearNode>, &CQueryBuilder::EndNode},
+    {&CQueryBuilder::BeginNodeAtLevel<SameSectionProximityNode>, &CQueryBuilder::EndNode},
     {&CQueryBuilder::BeginNodeAtLevel<ParentsNode, false>, &CQueryBuilder::EndNode},
     {&CQueryBuilder::BeginNodeAtLevel<ParentsNode, true>, &CQueryBuilder::EndNode},
     {&CQueryBuilder::BeginNodeAtLevel<ChildrenNode>, &CQueryBuilder::EndNode},

@@ -13,7 +13,7 @@ namespace retrieval {
 
 class CQueryBuilder final : private common::CQueryParser {
  public:
-  explicit CQueryBuilder(SearchedInfobase& infobase);
+  explicit CQueryBuilder(QueryBackend& infobase);
 
   // Can be called only once for each builder.
   std::unique_ptr<CQueryTree> CreateTree(std::string_view query);
@@ -46,7 +46,7 @@ class CQueryBuilder final : private common::CQueryParser {
     bool isField = false;             // whether the displayed query repeats the item's name for each word
     bool hasWildcards = false;        // its name contains wildcards
     bool hasNodes = false;            // it contains something to search for
-    CQueryTreeNode* words = nullptr;  // its FieldWordsNode; null if it has none
+    CQueryTreeNode* words = nullptr;  // its SameFieldProximityNode; null if it has none
     std::string label;
     SourceRange name{};
   };
@@ -119,7 +119,7 @@ class CQueryBuilder final : private common::CQueryParser {
   }
   std::string GetErrorText() const;
 
-  SearchedInfobase& infobase_;
+  QueryBackend& infobase_;
   const engine::LanguageInfo& language_;
   std::unique_ptr<CQueryTree> tree_;
 

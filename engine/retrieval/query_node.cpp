@@ -176,7 +176,7 @@ void CQueryTreeNode::FindHitPositions(const Evaluation& evaluation, const storag
   if (!hits_.offsets || needsPositions_) return;  // as a part of a phrase, this node isn't a hit by itself
   const HitSetPtr found = GetHitSet(evaluation, {});
   if (found->Contains(record)) {
-    const std::vector<uint32_t> own = ChangedHits::GetHitOffsets(*found, record);
+    const std::vector<uint32_t> own = HitsAfterRecordChanges::GetHitOffsets(*found, record);
     positions.insert(own.begin(), own.end());
   } else {
     for (const auto& child : children) child->FindHitPositions(evaluation, record, positions);
@@ -194,7 +194,7 @@ void CQueryTreeNode::RememberFoundRecords() {
 }
 
 void CQueryTreeNode::ReuseFoundRecords(const CQueryTreeNode& source, const storage::Set& evaluatedRecords,
-                                       SearchedInfobase& infobase) {
+                                       QueryBackend& infobase) {
   savedRecords_ = source.savedRecords_;
   hitCount_ = source.hitCount_;
   if (!evaluatedRecords.Empty()) {

@@ -56,7 +56,7 @@ struct Scope {
 
 // The parameters of one evaluation of a query tree.
 struct Evaluation {
-  SearchedInfobase& infobase;
+  QueryBackend& infobase;
   QueryProgress* progress = nullptr;
   bool isCached = true;   // whether to use the infobase's cache of finished sets
   SetPtr deletedRecords;  // records that were deleted but are still in the index; can be null
@@ -120,7 +120,7 @@ class CQueryTreeNode {
   // Completes a node that was evaluated only for `evaluatedRecords`: copies the results for all other records
   // from `source`, the same node in an earlier tree of the same query.
   void ReuseFoundRecords(const CQueryTreeNode& source, const storage::Set& evaluatedRecords,
-                         SearchedInfobase& infobase);
+                         QueryBackend& infobase);
   void FreeSets();  // frees the results of this node and all nodes below, but keeps the hit counts
   // Moves the results of equal nodes from an older tree to this one. Returns whether the whole subtrees are
   // equal.

@@ -11,7 +11,7 @@ namespace {
 // Parses a query. Don't keep the result for another evaluation, because the names and IDs in the query may
 // refer to other items by then.
 std::unique_ptr<CQueryTree> Parse(engine::CInfobase& infobase, const std::string& text) {
-  std::unique_ptr<CQueryTree> tree = CreateQueryTree(infobase.Get<OpenInfobase>(), text);
+  std::unique_ptr<CQueryTree> tree = CreateQueryTree(infobase.Get<InfobaseQueryBackend>(), text);
   return tree->GetError().empty() && tree->GetRoot() && tree->IsSimpleQuery() ? std::move(tree) : nullptr;
 }
 
@@ -23,7 +23,7 @@ class SecurityQuery final : public engine::SecurityQuery {
   AnySetPtr Evaluate() override {
     const std::unique_ptr<CQueryTree> tree = Parse(infobase_, text_);
     if (!tree) common::CException::Throw(TAV_FAILED, msg::kInvalidSecurityQuery, {text_});
-    return tree->DoSimpleQuery(infobase_.Get<OpenInfobase>());
+    return tree->DoSimpleQuery(infobase_.Get<InfobaseQueryBackend>());
   }
 
  private:

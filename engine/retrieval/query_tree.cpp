@@ -10,7 +10,7 @@
 namespace retrieval {
 namespace {
 
-SetPtr FindDeletedRecords(SearchedInfobase& infobase) {
+SetPtr FindDeletedRecords(QueryBackend& infobase) {
   SetPtr deletedRecords = infobase.GetDeletedRecords();
   return deletedRecords && !deletedRecords->Empty() ? deletedRecords : nullptr;
 }
@@ -56,7 +56,7 @@ void CQueryTree::SetRoot(std::unique_ptr<CQueryTreeNode> root) {
   if (root_) root_->Setup(*this, {});
 }
 
-QueryResult CQueryTree::DoQuery(SearchedInfobase& infobase, const SetPtr& searchedRecords,
+QueryResult CQueryTree::DoQuery(QueryBackend& infobase, const SetPtr& searchedRecords,
                                 QueryProgress* progress, bool countPartitions) {
   if (std::exchange(countPartitions_, countPartitions) != countPartitions) ResetHitCount();
   path_.clear();
@@ -105,7 +105,7 @@ bool CQueryTree::IsSimpleQuery() const {
          !dynamic_cast<const RankNode*>(root_.get());
 }
 
-SetPtr CQueryTree::DoSimpleQuery(SearchedInfobase& infobase) {
+SetPtr CQueryTree::DoSimpleQuery(QueryBackend& infobase) {
   if (!error_.empty()) throw common::CException(TAV_FAILED, error_);
   if (!root_) return nullptr;
   if (!IsSimpleQuery()) common::CException::Throw(TAV_FAILED, msg::kInvalidQueryTree);
@@ -132,7 +132,7 @@ void CQueryTree::RememberFoundRecords() {
 }
 
 void CQueryTree::ReuseFoundRecords(const CQueryTree& source, const storage::Set& evaluatedRecords,
-                                   SearchedInfobase& infobase) {
+                                   QueryBackend& infobase) {
   if (root_) root_->ReuseFoundRecords(*source.root_, evaluatedRecords, infobase);
   FreeSets();
 }
@@ -159,17 +159,17 @@ uint32_t CQueryTree::CountHits(const storage::Set& records) const {
                                          : records.GetCount();
 }
 
-std::vector<uint32_t> CQueryTree::FindHitPositions(SearchedInfobase& infobase,
+std::vector<uint32_t> CQueryTree::FindHitPositions(QueryBackend& infobase,
                                                    const storage::CTumbler& record) const {
   if (!root_) return {};
   const storage::Set records{record};
-  ReparsedRecords rewritten(infobase, records);
+  TextParsingQueryBackend rewritten(infobase, records);
   std::set<uint32_t> places;
   root_->FindHitPositions({rewritten}, record, places);
   return {places.begin(), places.end()};
 }
 
-const CHitList* CQueryTree::GetHitTermList(SearchedInfobase& infobase) {
+const CHitList* CQueryTree::GetHitTermList(QueryBackend& infobase) {
   if (root_ && !hitTerms_) {
     hitTerms_ = std::make_unique<CHitList>(infobase.GetTextField());
     root_->BuildHitTermList(*hitTerms_);
@@ -177,7 +177,7 @@ const CHitList* CQueryTree::GetHitTermList(SearchedInfobase& infobase) {
   return hitTerms_.get();
 }
 
-bool CQueryTree::Map(SearchedInfobase& infobase, const MapProc& visitNode) const {
+bool CQueryTree::Map(QueryBackend& infobase, const MapProc& visitNode) const {
   return !root_ || MapNode(infobase.GetLanguageInfo(), *root_, visitNode);
 }
 

@@ -43,7 +43,7 @@ class CQueryTree {
   // `countPartitions` is set, the hit counts of the operators are numbers of partitions, not of records. If
   // `progress` cancels the query, `isCanceled` is set in the result. If the evaluation fails for any other
   // reason, the results of the nodes are freed, and the exception is rethrown.
-  QueryResult DoQuery(SearchedInfobase& infobase, const SetPtr& searchedRecords,
+  QueryResult DoQuery(QueryBackend& infobase, const SetPtr& searchedRecords,
                       QueryProgress* progress = nullptr, bool countPartitions = false);
   // Reports whether a ranked query has found its maximum number of results, so that others may be missing.
   bool HasReachedResultLimit(const QueryResult& result) const;
@@ -53,7 +53,7 @@ class CQueryTree {
   void RemoveResultLimit(const CQueryTree& evaluatedTree);
   // Searches all records, without using any caches. Throws if the query text is invalid, or if the query
   // isn't simple (msg::kInvalidQueryTree). Returns null for an empty query.
-  SetPtr DoSimpleQuery(SearchedInfobase& infobase);
+  SetPtr DoSimpleQuery(QueryBackend& infobase);
 
   bool IsSimpleQuery() const;  // not ranked, and specifies no partition
 
@@ -72,7 +72,7 @@ class CQueryTree {
   // Completes a tree that was evaluated only for `evaluatedRecords`: copies the results for all other records
   // from `source`, an earlier tree of the same query.
   void ReuseFoundRecords(const CQueryTree& source, const storage::Set& evaluatedRecords,
-                         SearchedInfobase& infobase);
+                         QueryBackend& infobase);
 
   // ---- Comparing.
   bool Compare(const CQueryTree& other) const;  // ignores partitions
@@ -86,15 +86,15 @@ class CQueryTree {
 
   // Returns the positions of words that are hits only because of where they are, such as the words of a
   // phrase. Uses the current text of the record, which may not be indexed yet.
-  std::vector<uint32_t> FindHitPositions(SearchedInfobase& infobase, const storage::CTumbler& record) const;
+  std::vector<uint32_t> FindHitPositions(QueryBackend& infobase, const storage::CTumbler& record) const;
   uint32_t GetHitCount() const { return root_ ? root_->GetHitCount() : 0; }
-  const CHitList* GetHitTermList(SearchedInfobase& infobase);  // null for an empty query
+  const CHitList* GetHitTermList(QueryBackend& infobase);  // null for an empty query
   // Calls `visitNode` for each node, after its children. The language module can leave out some children,
   // such as those without hits. `kind` is 2 if any children were visited, otherwise 1. If `visitNode` returns
   // false, Map stops and returns false, too.
   using MapProc =
       std::function<bool(uint32_t kind, uint32_t children, const std::string& text, uint32_t hits)>;
-  bool Map(SearchedInfobase& infobase, const MapProc& visitNode) const;
+  bool Map(QueryBackend& infobase, const MapProc& visitNode) const;
 
  private:
   friend class CQueryTreeNode;
@@ -116,6 +116,6 @@ class CQueryTree {
 
 // Parses a query. Always returns a tree. If the text is invalid, GetError() describes what is wrong and
 // where. A blank text is a valid query that finds nothing.
-std::unique_ptr<CQueryTree> CreateQueryTree(SearchedInfobase& infobase, std::string_view text);
+std::unique_ptr<CQueryTree> CreateQueryTree(QueryBackend& infobase, std::string_view text);
 
 }  // namespace retrieval

@@ -7,8 +7,8 @@ namespace {
 
 using common::Bytes;
 using common::CWriteSIF;
+using common::RecordTextIterator;
 using common::SifItem;
-using common::SifIterator;
 
 // Determines which characters are inside certain spans, while a text is read from start to end.
 template <class Span>
@@ -123,7 +123,7 @@ class PartialText {
 template <class Take>
 void WalkText(Bytes text, Take&& take) {
   uint32_t position = 0;
-  SifIterator walk(text);
+  RecordTextIterator walk(text);
   for (SifItem item; walk.Next(item) && item.code != common::kSifBlock;) {
     take(item, position);
     position += item.code == common::kSifText ? static_cast<uint32_t>(item.content.size())
@@ -137,7 +137,7 @@ void CopyTextWithHits(Bytes text, const CHitMap& hits, CWriteSIF& out) {
   MarkedText marked(hits, out);
   uint32_t position = 0;
   bool isInBlocks = false;
-  SifIterator walk(text);
+  RecordTextIterator walk(text);
   for (SifItem item; walk.Next(item);) {
     if (item.code == common::kSifText) {
       marked.Write(item.content, position);

@@ -5,14 +5,14 @@
 
 namespace retrieval {
 
-class RecordsNearNode final : public CQueryTreeNode {
+class RecordProximityNode final : public CQueryTreeNode {
  public:
-  explicit RecordsNearNode(uint32_t distance)
+  explicit RecordProximityNode(uint32_t distance)
       : CQueryTreeNode(common::kQueryRecordProx), distance_(distance) {}
 
  protected:
   HitSetPtr Evaluate(const Evaluation& evaluation, const Scope& scope) override {
-    SearchedInfobase& infobase = evaluation.infobase;
+    QueryBackend& infobase = evaluation.infobase;
     const std::vector<HitSetPtr> sets = EvaluateChildren(evaluation, scope);
     return MakeHitSet(FindNearbyRecords(*infobase.FieldSetGet(infobase.GetTextField()), GetSetPointers(sets),
                                         distance_, GetHitData()));

@@ -33,7 +33,7 @@ double SumFactors(std::span<const RankedWord> words, uint32_t recordCount) {
 // Data about the whole infobase that is needed for the scores.
 struct Statistics {
   // `count` is the number of records whose length is known, and `total` is the sum of these lengths.
-  Statistics(SearchedInfobase& infobase, std::span<const RankedWord> words, uint32_t count, uint32_t total)
+  Statistics(QueryBackend& infobase, std::span<const RankedWord> words, uint32_t count, uint32_t total)
       : options(infobase.GetRankOptions()), recordCount(std::max(count, words.back().recordCount)) {
     if (count != 0) averageLength = std::max<double>(total / count, 1);
   }
@@ -42,12 +42,12 @@ struct Statistics {
     return options.normalizesLength ? std::sqrt(length / averageLength) : 1;
   }
 
-  engine::RankOptions options;
+  engine::RankingOptions options;
   uint32_t recordCount;
   double averageLength = 1;
 };
 
-Statistics MakeStatistics(SearchedInfobase& infobase, std::span<const RankedWord> words,
+Statistics MakeStatistics(QueryBackend& infobase, std::span<const RankedWord> words,
                           const storage::RecordLengths& lengths) {
   uint32_t count = 0;
   const uint32_t total = lengths.GetSectionLength({}, CTumbler::AfterAllRecords(), count);
@@ -121,7 +121,7 @@ Set UniteRecordsOfWords(std::span<const RankedWord> words) {
   return Union(sets);
 }
 
-size_t CountWordsToRank(std::span<const RankedWord> words, const engine::RankOptions& options) {
+size_t CountWordsToRank(std::span<const RankedWord> words, const engine::RankingOptions& options) {
   const uint64_t total =
       std::accumulate(words.begin(), words.end(), uint64_t{0},
                       [](uint64_t sum, const RankedWord& word) { return sum + word.recordCount; });
@@ -136,8 +136,7 @@ size_t CountWordsToRank(std::span<const RankedWord> words, const engine::RankOpt
   return keptCount;
 }
 
-size_t CountDecisiveWords(SearchedInfobase& infobase, std::span<const RankedWord> words,
-                          uint32_t maxRecords) {
+size_t CountDecisiveWords(QueryBackend& infobase, std::span<const RankedWord> words, uint32_t maxRecords) {
   constexpr uint64_t kEnough = 20, kMuchMore = 8;
   const uint32_t all =
       std::max(infobase.FieldSetGet(infobase.GetTextField())->GetCount(), words.back().recordCount);

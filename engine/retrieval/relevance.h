@@ -19,12 +19,12 @@ struct RankedWord {
 
 // Returns how many of the words to use for ranking, starting with the rarest. Evaluating very common words
 // takes a long time, and they say little about the relevance of a record.
-size_t CountWordsToRank(std::span<const RankedWord> words, const engine::RankOptions& options);
+size_t CountWordsToRank(std::span<const RankedWord> words, const engine::RankingOptions& options);
 
 // Returns how many of the words, starting with the rarest, are probably decisive: each of the best records
 // contains at least one of them. The other words then only have to be looked up in records with a decisive
 // word.
-size_t CountDecisiveWords(SearchedInfobase& infobase, std::span<const RankedWord> words, uint32_t maxRecords);
+size_t CountDecisiveWords(QueryBackend& infobase, std::span<const RankedWord> words, uint32_t maxRecords);
 
 // Returns the best records, at most `maxRecords`. The result includes the positions of the words, if they are
 // known. `words` must be sorted from rare to common and contain at least one word.

@@ -141,7 +141,7 @@ TEST_F(RelevanceTest, FindsTheSameIfCommonWordsAreReadInPart) {
     Append(text);
   }
   ASSERT_EQ(Srv_UpdateIndex(tav, nullptr, nullptr, &version, error), 0) << error;
-  auto& searched = tav->infobase->Get<OpenInfobase>();
+  auto& searched = tav->infobase->Get<InfobaseQueryBackend>();
   for (const char* query :
        {"[and:the emu of]", "[and:cat the]", "[orderedprox,0:the cat]", "[windowprox,3:of emu the]",
         "[rank,3:[sum:the cat]]", "[rank,5:[sum:cat of emu the]]", "[rank,3:[sum:[scalar,90:the] cat]]"}) {
@@ -183,7 +183,7 @@ TEST_F(RelevanceTest, ScoresDependOnTheLengthOfRecords) {
     places.emplace_back(often, words);
   }
   ASSERT_EQ(Srv_UpdateIndex(tav, nullptr, nullptr, &version, error), 0) << error;
-  auto& searched = tav->infobase->Get<OpenInfobase>();
+  auto& searched = tav->infobase->Get<InfobaseQueryBackend>();
   const auto tree = CreateQueryTree(searched, "[rank,50:[sum:cat]]");
   const QueryResult found = tree->DoQuery(searched, nullptr);
   ASSERT_EQ(found.hits->GetCount(), 30u);

@@ -15,7 +15,7 @@ OwnedKey CopyKey(const TermKey& key) {
 
 }  // namespace
 
-struct ParsedTerms::Found final : SearchedInfobase::FoundTerm {
+struct ParsedTerms::Found final : QueryBackend::FoundTerm {
   explicit Found(const Terms::value_type& term) : term(term) {}
   TermKey GetKey() const override { return GetKeyView(term.first); }
   HitSetPtr GetSet(storage::HitData hitsToLoad) const override { return term.second.GetSet(hitsToLoad); }
@@ -53,7 +53,7 @@ HitSetPtr ParsedTerms::GetTerm(const STAVID& field, const TermKey& key, storage:
 }
 
 void ParsedTerms::Scan(const STAVID& field, const TermKey& firstKey,
-                       const std::function<bool(const SearchedInfobase::FoundTerm&)>& visitTerm) const {
+                       const std::function<bool(const QueryBackend::FoundTerm&)>& visitTerm) const {
   const auto terms = terms_.find(field);
   if (terms == terms_.end()) return;
   for (auto at = terms->second.lower_bound(CopyKey(firstKey)); at != terms->second.end(); ++at)

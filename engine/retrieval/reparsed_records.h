@@ -18,7 +18,7 @@ class ParsedTerms final : private engine::ParseInfo {
   SetPtr GetRecordsWithItem(const STAVID& item) const;
   HitSetPtr GetTerm(const STAVID& field, const TermKey& key, storage::HitData hitsToLoad) const;
   void Scan(const STAVID& field, const TermKey& firstKey,
-            const std::function<bool(const SearchedInfobase::FoundTerm&)>& visitTerm) const;
+            const std::function<bool(const QueryBackend::FoundTerm&)>& visitTerm) const;
 
  private:
   struct TermPositions {
@@ -51,11 +51,11 @@ class ParsedTerms final : private engine::ParseInfo {
   std::map<STAVID, Terms> terms_;
 };
 
-class ReparsedRecords final : public RestrictedInfobase {
+class TextParsingQueryBackend final : public RecordSubsetQueryBackend {
  public:
   // The infobase and the set must outlive this object.
-  ReparsedRecords(SearchedInfobase& infobase, const storage::Set& records)
-      : RestrictedInfobase(infobase, records) {
+  TextParsingQueryBackend(QueryBackend& infobase, const storage::Set& records)
+      : RecordSubsetQueryBackend(infobase, records) {
     for (storage::SetCursor at(records); !at.AtEnd(); at.Next())
       terms_.Add(infobase.GetParserContext(), at.Position(), infobase.ReadText(at.Position()));
   }

@@ -6,10 +6,10 @@
 
 namespace retrieval {
 
-class RestrictedInfobase : public SearchedInfobase {
+class RecordSubsetQueryBackend : public QueryBackend {
  public:
   // The infobase and the set must outlive this object.
-  RestrictedInfobase(SearchedInfobase& infobase, const storage::Set& records)
+  RecordSubsetQueryBackend(QueryBackend& infobase, const storage::Set& records)
       : infobase_(infobase), records_(records) {}
 
   // ---- Functions that are limited to `records_`.
@@ -85,7 +85,7 @@ class RestrictedInfobase : public SearchedInfobase {
   storage::SelectedLengths GetSelectedLengths(const storage::Set& records) override {
     return infobase_.GetSelectedLengths(records);
   }
-  engine::RankOptions GetRankOptions() override { return infobase_.GetRankOptions(); }
+  engine::RankingOptions GetRankOptions() override { return infobase_.GetRankOptions(); }
   uint64_t GetRevision() override { return infobase_.GetRevision(); }
   storage::ShareTime* SetTimeObj(storage::ShareTime* work) override { return infobase_.SetTimeObj(work); }
 
@@ -103,7 +103,7 @@ class RestrictedInfobase : public SearchedInfobase {
     const storage::Set& records_;
   };
 
-  SearchedInfobase& infobase_;
+  QueryBackend& infobase_;
   const storage::Set& records_;
   storage::CSetCache cache_;
 };

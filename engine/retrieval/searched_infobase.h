@@ -1,6 +1,6 @@
 // The interface through which queries read an infobase: its definitions, headings, records and index.
 //
-// `OpenInfobase` implements it for open infobases. Tests use a small infobase in memory instead.
+// `InfobaseQueryBackend` implements it for open infobases. Tests use a small infobase in memory instead.
 #pragma once
 
 #include <functional>
@@ -50,9 +50,9 @@ struct Item {
 // number; or a value of a type that the language module defines.
 using TermKey = std::variant<std::string_view, int32_t, double, common::Bytes>;
 
-class SearchedInfobase {
+class QueryBackend {
  public:
-  virtual ~SearchedInfobase() = default;
+  virtual ~QueryBackend() = default;
 
   // ---- Definitions.
   virtual engine::ParsedInfobase GetParserContext() = 0;            // language and built-in fields
@@ -104,7 +104,7 @@ class SearchedInfobase {
   virtual engine::PackedText ReadPackedText(const storage::CTumbler& record) = 0;
   virtual std::shared_ptr<const storage::RecordLengths> GetRecordLengths() = 0;
   virtual storage::SelectedLengths GetSelectedLengths(const storage::Set& records) = 0;
-  virtual engine::RankOptions GetRankOptions() { return {}; }
+  virtual engine::RankingOptions GetRankOptions() { return {}; }
 
   // ---- The index. The sets can contain records that have been deleted.
 
@@ -160,14 +160,14 @@ class SearchedInfobase {
 // loops. If `timeSharing` is null, nothing is called.
 class TimeShared {
  public:
-  TimeShared(SearchedInfobase& infobase, storage::ShareTime* timeSharing)
+  TimeShared(QueryBackend& infobase, storage::ShareTime* timeSharing)
       : infobase_(infobase), before_(infobase.SetTimeObj(timeSharing)), inLoops_(timeSharing) {}
   ~TimeShared() { infobase_.SetTimeObj(before_); }
   TimeShared(const TimeShared&) = delete;
   TimeShared& operator=(const TimeShared&) = delete;
 
  private:
-  SearchedInfobase& infobase_;
+  QueryBackend& infobase_;
   storage::ShareTime* const before_;
   const storage::ShareTimeInLoops inLoops_;
 };

@@ -26,7 +26,7 @@ HitSetPtr LeafNode::GetCachedOrFind(const Evaluation& evaluation, const std::str
 
 HitSetPtr TermNode::Evaluate(const Evaluation& evaluation, const Scope&) {
   if (item.positionSource != PositionSource::kTexts) return LookUpTerm(evaluation, item.id, GetHitData());
-  SearchedInfobase& infobase = evaluation.infobase;
+  QueryBackend& infobase = evaluation.infobase;
   const STAVID text = infobase.GetTextField();
   storage::Set records = *infobase.FieldSetGet(item.id);
   const storage::Set incomplete = Intersection(records, GetRecordsWithFieldsNotInTextField(infobase));
@@ -61,16 +61,16 @@ std::string TermNode::GetParameter() const {
   return GetNameParameter();
 }
 
-HitSetPtr TermNode::UniteMatchingTerms(
+HitSetPtr TermNode::CombineHitsOfMatchingTerms(
     const Evaluation& evaluation, const STAVID& field, const TermKey& firstKey, storage::HitData hitsToLoad,
     const std::function<ScanAction(const TermKey& key)>& chooseAction) const {
   common::ByteWriter key;
   Append(key, field, hitsToLoad);
   WriteOwnIdentity(key);
   return GetCachedOrFind(evaluation, {key.Get().begin(), key.Get().end()}, [&] {
-    SearchedInfobase& infobase = evaluation.infobase;
+    QueryBackend& infobase = evaluation.infobase;
     SetUnion all(infobase.FieldSetGet(infobase.GetTextField()), hitsToLoad);
-    infobase.ScanTerms(field, firstKey, [&](const SearchedInfobase::FoundTerm& term) {
+    infobase.ScanTerms(field, firstKey, [&](const QueryBackend::FoundTerm& term) {
       evaluation.RunTimeSliceIfDue();
       const ScanAction next = chooseAction(term.GetKey());
       if (next == ScanAction::kInclude) all.Add(term.GetSet(hitsToLoad));

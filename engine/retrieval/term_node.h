@@ -50,9 +50,9 @@ class TermNode : public LeafNode {
   // Combines the records of several terms of a field. Calls `chooseAction` for each term, starting at
   // `firstKey`, to find out whether to include its records.
   enum class ScanAction { kInclude, kSkip, kStop };
-  HitSetPtr UniteMatchingTerms(const Evaluation& evaluation, const STAVID& field, const TermKey& firstKey,
-                               storage::HitData hitsToLoad,
-                               const std::function<ScanAction(const TermKey& key)>& chooseAction) const;
+  HitSetPtr CombineHitsOfMatchingTerms(
+      const Evaluation& evaluation, const STAVID& field, const TermKey& firstKey, storage::HitData hitsToLoad,
+      const std::function<ScanAction(const TermKey& key)>& chooseAction) const;
 };
 
 // Like TermKey, but owns its data.

@@ -20,12 +20,12 @@ bool TermRange::MatchesTerm(const TermKey& key) const {
 
 HitSetPtr TermRange::LookUpTerm(const Evaluation& evaluation, const STAVID& field,
                                 storage::HitData hitsToLoad) const {
-  return UniteMatchingTerms(evaluation, field, GetKeyView(lowerBound_ ? lowerBound_->key : minValue_),
-                            hitsToLoad, [this](const TermKey& key) {
-                              return IsAboveUpperBound(key)   ? ScanAction::kStop
-                                     : IsBelowLowerBound(key) ? ScanAction::kSkip
-                                                              : ScanAction::kInclude;
-                            });
+  return CombineHitsOfMatchingTerms(evaluation, field, GetKeyView(lowerBound_ ? lowerBound_->key : minValue_),
+                                    hitsToLoad, [this](const TermKey& key) {
+                                      return IsAboveUpperBound(key)   ? ScanAction::kStop
+                                             : IsBelowLowerBound(key) ? ScanAction::kSkip
+                                                                      : ScanAction::kInclude;
+                                    });
 }
 
 bool TermRange::Merge(const TermRange& other) {

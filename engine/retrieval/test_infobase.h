@@ -13,7 +13,7 @@
 
 namespace retrieval {
 
-class MemoryInfobase final : public SearchedInfobase, private engine::FieldSource {
+class MemoryInfobase final : public QueryBackend, private engine::FieldSource {
  public:
   static constexpr STAVID kText{1}, kTag{2}, kChapter{100}, kSection{110};
 
@@ -48,7 +48,7 @@ class MemoryInfobase final : public SearchedInfobase, private engine::FieldSourc
   uint64_t revision = 1;
   uint32_t textReadCount = 0;
 
-  // ---- SearchedInfobase
+  // ---- QueryBackend
   engine::ParsedInfobase GetParserContext() override {
     return {.language = &language_, .fields = this, .textField = kText, .tagField = kTag};
   }

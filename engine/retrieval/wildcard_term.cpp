@@ -23,7 +23,7 @@ HitSetPtr WildcardTerm::LookUpTerm(const Evaluation& evaluation, const STAVID& f
     if (hitsToLoad.frequencies && !hitsToLoad.offsets) return MakeHitSet({});
     return MakeHitSet(storage::CSmartSet(*evaluation.infobase.FieldSetGet(field)));
   }
-  return UniteMatchingTerms(
+  return CombineHitsOfMatchingTerms(
       evaluation, field, std::string_view(pattern_.minKey), hitsToLoad, [this](const TermKey& key) {
         int comparison;
         if (language_.StrMatch(BytesOf(std::get<std::string_view>(key)), pattern_, &comparison))

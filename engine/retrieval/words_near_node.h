@@ -6,13 +6,13 @@
 
 namespace retrieval {
 
-class WordsNearNode final : public ProximityNode {
+class WordProximityNode final : public ProximityNode {
  public:
-  WordsNearNode(int displayId, uint32_t distance, bool isOrdered)
+  WordProximityNode(int displayId, uint32_t distance, bool isOrdered)
       : ProximityNode(displayId), distance_(distance), isOrdered_(isOrdered) {}
 
  protected:
-  storage::CSmartSet FindProximityMatches(SearchedInfobase&, storage::SmartSets operands,
+  storage::CSmartSet FindProximityMatches(QueryBackend&, storage::SmartSets operands,
                                           storage::HitData hitsToKeep,
                                           const storage::FieldBoundaries* field) const override {
     return isOrdered_ ? FindWordsInOrder(operands, distance_, hitsToKeep, field)

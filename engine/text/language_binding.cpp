@@ -230,7 +230,7 @@ bool LanguageInfo::StrMatch(common::Bytes key, const MatchPattern& pattern, int*
 
 int32_t LanguageInfo::ParseText(NL_WordProc* proc, void* context, std::string_view text, uint32_t flags,
                                 uint32_t* resume, uint32_t* count) const {
-  const PlainText plain(text, rule_);
+  const NormalizedText plain(text, rule_);
   const auto size = static_cast<uint32_t>(plain.Get().size());
   if (plain.HasSameLength())
     return NL_ParseText(proc, context, plain.Get().data(), size, flags, resume, count);
@@ -238,7 +238,7 @@ int32_t LanguageInfo::ParseText(NL_WordProc* proc, void* context, std::string_vi
   struct Walk {
     NL_WordProc* proc;
     void* context;
-    const PlainText& plain;
+    const NormalizedText& plain;
   } walk{proc, context, plain};
   const auto forwardWord = [](void* data, const char* word, uint32_t length, uint32_t start,
                               uint32_t sourceLength, uint32_t number, uint32_t span,
@@ -324,7 +324,7 @@ void LanguageInfo::ParseField(uint16_t type, std::string_view text, uint32_t fla
   switch (type) {
     case kTextType: {
       const bool backward = flags & NL_BACKWARD;
-      const PlainText plain(text, rule_);
+      const NormalizedText plain(text, rule_);
       const std::string_view words = plain.Get();
       if (words.empty()) return;
       const auto count = static_cast<uint32_t>(words.size());

@@ -148,7 +148,7 @@ class LanguageInfo {
                     uint32_t* count) const;
   // Returns the text with typographic apostrophes and soft hyphens converted in the same way as in the index.
   std::string NormalizeTypography(std::string_view text) const {
-    return std::string(PlainText(text, rule_).Get());
+    return std::string(NormalizedText(text, rule_).Get());
   }
   // Returns the words of a text, separated by single blanks, with at most `maxSize` - 1 characters. `flags`
   // has the same meaning as for NL_ParseText. Alternative spellings are left out.

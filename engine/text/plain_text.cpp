@@ -4,7 +4,7 @@
 
 namespace engine {
 
-void PlainText::Replace() {
+void NormalizedText::Replace() {
   copy_.reserve(text_.size());
   for (const char c : text_) {
     if (c == kSoftHyphen)
@@ -15,11 +15,11 @@ void PlainText::Replace() {
   text_ = copy_;
 }
 
-size_t PlainText::GetSourceOffset(size_t offset) const {
+size_t NormalizedText::GetSourceOffset(size_t offset) const {
   return offset + static_cast<size_t>(std::ranges::upper_bound(hyphens_, offset) - hyphens_.begin());
 }
 
-TextRange PlainText::GetSourceRange(TextRange wordRange) const {
+TextRange NormalizedText::GetSourceRange(TextRange wordRange) const {
   const size_t start = GetSourceOffset(wordRange.start);
   return {start, GetSourceOffset(wordRange.start + wordRange.length - 1) + 1 - start};
 }

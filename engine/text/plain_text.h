@@ -27,15 +27,15 @@ struct TextRange {
 
 // A text whose typographic characters have been converted according to the word rule. The text is copied only
 // if it needs to be converted. Otherwise, the original text must outlive this object.
-class PlainText {
+class NormalizedText {
  public:
-  PlainText(std::string_view text, WordRule rule) : text_(text) {
+  NormalizedText(std::string_view text, WordRule rule) : text_(text) {
     if (rule != WordRule::kOlder &&
         (text.find(kTypographicApostrophe) != text.npos || text.find(kSoftHyphen) != text.npos))
       Replace();
   }
-  PlainText(const PlainText&) = delete;
-  PlainText& operator=(const PlainText&) = delete;
+  NormalizedText(const NormalizedText&) = delete;
+  NormalizedText& operator=(const NormalizedText&) = delete;
 
   std::string_view Get() const { return text_; }
   bool HasSameLength() const { return hyphens_.empty(); }  // offsets are the same as in the original text

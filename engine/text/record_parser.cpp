@@ -159,11 +159,11 @@ void ParseSif::Walk::Write(common::Bytes text) {
   common::SifItem item;
   for (; !incompleteItem_.empty() && !text.empty(); text = text.subspan(1)) {
     incompleteItem_.push_back(text[0]);
-    if (!common::SifIterator(incompleteItem_).Next(item)) continue;
+    if (!common::RecordTextIterator(incompleteItem_).Next(item)) continue;
     if (!listener_->IsFinished()) HandleItem(item);
     incompleteItem_.clear();
   }
-  common::SifIterator walk(text);
+  common::RecordTextIterator walk(text);
   while (!listener_->IsFinished() && walk.Next(item)) HandleItem(item);
   if (!listener_->IsFinished())
     incompleteItem_.insert(incompleteItem_.end(), walk.Remaining().begin(), walk.Remaining().end());

@@ -13,7 +13,7 @@ namespace {
 using testing::HasSubstr;
 using testing::IsEmpty;
 
-class BuildTest : public flt::Bench {
+class BuildTest : public flt::FilterFixture {
  protected:
   void SetUp() override {
     ASSERT_EQ(Tav_Initialize(0x409), 0);
@@ -95,7 +95,7 @@ TEST_F(BuildTest, RebuildsInfobaseFromFlatFileInEveryUnit) {
   SCOPED_TRACE(seed);
   ToTMF writer(Start("{Options:RecID=1}"));
   ASSERT_EQ(writer.Open("random.tmf"), 0);
-  RandomDocument(seed, MakeSink(writer)).SendDocument();
+  RandomDocumentGenerator(seed, MakeSink(writer)).SendDocument();
   ASSERT_EQ(writer.Close(), 0);
   WriteTestFile("form.pdf", std::string("%PDF\0\xFF", 6));
   WriteTestFile(

@@ -18,9 +18,9 @@ inline flt::CodeSink MakeSink(flt::CToFilter& writer) {
   return {write, &writer};
 }
 
-class RandomDocument {
+class RandomDocumentGenerator {
  public:
-  RandomDocument(uint32_t seed, flt::CodeSink out) : random_(seed), out_(out) {}
+  RandomDocumentGenerator(uint32_t seed, flt::CodeSink out) : random_(seed), out_(out) {}
 
   void SendDocument() {
     for (int i = 0; i < 12; ++i) SendDefinition();

@@ -12,7 +12,7 @@ using namespace std::string_literals;
 using testing::ElementsAre;
 using testing::HasSubstr;
 
-class ReaderTest : public flt::Bench {
+class ReaderTest : public flt::FilterFixture {
  protected:
   struct Case {
     std::string text, codes, messages = "";

@@ -18,7 +18,7 @@ using testing::HasSubstr;
 using testing::IsEmpty;
 namespace fs = std::filesystem;
 
-class WriterTest : public flt::Bench {
+class WriterTest : public flt::FilterFixture {
  protected:
   WriterTest() {
     outputName_ = "out.tmf";
@@ -37,7 +37,7 @@ class WriterTest : public flt::Bench {
   int32_t WriteRandom(uint32_t seed, const std::string& options) {
     ToTMF writer(Start(options));
     if (const int32_t result = writer.Open(outputName_)) return result;
-    RandomDocument(seed, MakeSink(writer)).SendDocument();
+    RandomDocumentGenerator(seed, MakeSink(writer)).SendDocument();
     return writer.Close();
   }
 };
@@ -46,7 +46,7 @@ TEST_F(WriterTest, ReaderAcceptsRandomDocuments) {
   for (uint32_t first = platform::GetTestSeed(), seed = first; seed != first + 24; ++seed) {
     SCOPED_TRACE(seed);
     ASSERT_EQ(WriteRandom(seed, "{Options:RecID=1;IDs=1;Unit=" + std::to_string(seed % 4) + "}"), 0);
-    RandomDocument(seed, printer_.GetSink()).SendDocument();
+    RandomDocumentGenerator(seed, printer_.GetSink()).SendDocument();
     const std::string sent = printer_.TakeText(), read = ReadFile<From_TMF31>(outputName_);
     ASSERT_THAT(TakeLog(), IsEmpty());
     const size_t from = std::max<size_t>(std::ranges::mismatch(sent, read).in1 - sent.begin(), 100) - 100;
@@ -172,7 +172,7 @@ TEST_F(WriterTest, KeepsObjectFilesInFolderAndSeparate) {
 
 TEST_F(WriterTest, PutsObjectsWithSameNameInNumberedFolders) {
   std::mt19937 random(1);
-  ObjectFiles objects("objects");
+  EmbeddedObjectFilePaths objects("objects");
   for (int i = 0; i < 200; ++i) {
     const std::string name = std::vector{"a", "A", "b", "2", "3", "9", "30"}[random() % 7];
     std::string place = "Data/" + name;

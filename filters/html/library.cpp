@@ -57,7 +57,7 @@ int32_t TellFileInfo(const flt::FileCall& call, tagTAVFLT_FILE_INFO* info) {
   *info = {.scheme = GetSchemeType(call.file)};
   const std::optional<Url> address = ToAddress(call.file);
   if (!address) return TFERR_GENERAL;
-  const Response answer = Grabber(ReaderOptions(call.options).web).GetUrlInfo(*address, [](auto, auto&) {});
+  const Response answer = WebClient(ReaderOptions(call.options).web).GetUrlInfo(*address, [](auto, auto&) {});
   if (answer.failure) return TFERR_GENERAL;
   info->size = static_cast<uint32_t>(std::min<uint64_t>(answer.size.value_or(0), UINT32_MAX));
   info->mime = GetTavFltMimeType(answer.contentType);

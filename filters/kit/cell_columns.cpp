@@ -4,30 +4,30 @@
 
 namespace flt {
 
-size_t CellColumns::FindNext() {
+size_t TableCellColumnFinder::FindNext() {
   while (!IsFree(next_)) ++next_;
   return next_;
 }
 
-void CellColumns::AddCell(CellAttributes cell) {
+void TableCellColumnFinder::AddCell(CellAttributes cell) {
   FindNext();
   for (int left = 1 + cell.extraColumns; left > 0 && IsFree(next_); --left, ++next_)
     if (next_ < coveredRows_.size()) coveredRows_[next_] = 1u + cell.extraRows;
   width_ = std::max(width_, std::min(next_, coveredRows_.size()));
 }
 
-size_t CellColumns::CountInRow() const {
+size_t TableCellColumnFinder::CountInRow() const {
   size_t count = width_;
   while (count > next_ && IsFree(count - 1)) --count;
   return std::max(count, next_);
 }
 
-void CellColumns::EndRow() {
+void TableCellColumnFinder::EndRow() {
   for (uint32_t& rows : coveredRows_) rows -= rows > 0;
   next_ = 0;
 }
 
-bool CellColumns::IsRowCovered() const {
+bool TableCellColumnFinder::IsRowCovered() const {
   return width_ > 0 && std::ranges::count(coveredRows_.begin(), coveredRows_.begin() + width_, 0u) == 0;
 }
 

@@ -8,7 +8,7 @@
 
 namespace flt {
 
-class CellColumns {
+class TableCellColumnFinder {
  public:
   // Returns the column in which the next cell begins. Columns that are covered by cells from the rows above
   // are skipped.

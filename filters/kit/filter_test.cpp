@@ -16,7 +16,7 @@ namespace {
 
 using testing::ElementsAre;
 
-class FilterTest : public Bench {};
+class FilterTest : public FilterFixture {};
 
 TEST_F(FilterTest, ReaderSendsCodesAndLogsPositions) {
   EXPECT_EQ(Read<lines::Reader>("a\n\n100%s \n"), "RECORD_NEW 'a' RECORD_NEW RECORD_NEW '100%s '");
@@ -194,12 +194,12 @@ std::vector<OptionPage> SomePage(const tagFLTOPTDATA&) {
 TEST_F(FilterTest, ClosingUnchangedPageKeepsOptions) {
   for (const char* options :
        {"{Options: } ", "{Options: A=5; B=1; N=9999; R=7; L=z; Other=1; [S] D=yes; [T] T1=2; } "}) {
-    EXPECT_EQ(FakePage(&tool_, SomePage, options).ClickOk(), options);
+    EXPECT_EQ(FakeOptionPage(&tool_, SomePage, options).ClickOk(), options);
   }
 }
 
 TEST_F(FilterTest, RowsConnectControlsWithOptions) {
-  FakePage page(&tool_, SomePage, "{Options:A=1;B=1}");
+  FakeOptionPage page(&tool_, SomePage, "{Options:A=1;B=1}");
   EXPECT_TRUE(page[1].enabled && page[2].enabled && page[3].checked && page[5].enabled && page[6].checked);
   EXPECT_FALSE(page[7].enabled);
   EXPECT_EQ(page[5].number, 2);

@@ -28,7 +28,7 @@ void CollectBoxes(std::vector<RowItem>& items, std::vector<RowItem*>* boxes) {
 
 }  // namespace
 
-OpenPage::OpenPage(const OptionPage& page, uint32_t flags, PageControls& controls)
+ActiveOptionPage::ActiveOptionPage(const OptionPage& page, uint32_t flags, PageControls& controls)
     : page_(page), controls_(controls) {
   for (const OptionRow& row : page.rows) {
     if (platform::EqualNoCase(row.option, kPassPhraseOption) && !(flags & FLTOPT_RETURNS_STRING)) {
@@ -43,11 +43,12 @@ OpenPage::OpenPage(const OptionPage& page, uint32_t flags, PageControls& control
   if (page.procedure) page.procedure->OnOpen(controls);
 }
 
-std::optional<std::string> OpenPage::ReadStoredValue(const OptionRow& row, const std::string& option) const {
+std::optional<std::string> ActiveOptionPage::ReadStoredValue(const OptionRow& row,
+                                                             const std::string& option) const {
   return page_.reader ? page_.reader->Read(row.section, option) : std::nullopt;
 }
 
-void OpenPage::ShowOptionRow(const OptionRow& row) {
+void ActiveOptionPage::ShowOptionRow(const OptionRow& row) {
   const std::optional<std::string> stored = ReadStoredValue(row, row.option);
   const bool takesEmpty =
       row.kind == OptionRow::kText || row.kind == OptionRow::kPath || FindItem(row, "") >= 0;
@@ -55,7 +56,7 @@ void OpenPage::ShowOptionRow(const OptionRow& row) {
   shownOptions_.push_back({&row, row.option, 0, stored, GetValue(row, 0)});
 }
 
-void OpenPage::ShowOptionTree(const OptionRow& row) {
+void ActiveOptionPage::ShowOptionTree(const OptionRow& row) {
   std::vector<RowItem> tree = row.items;
   std::vector<RowItem*> boxes;
   CollectBoxes(tree, &boxes);
@@ -67,7 +68,7 @@ void OpenPage::ShowOptionTree(const OptionRow& row) {
   controls_.SetTree(row.control, tree);
 }
 
-void OpenPage::SetValue(const OptionRow& row, const std::string& value) {
+void ActiveOptionPage::SetValue(const OptionRow& row, const std::string& value) {
   const int item = FindItem(row, value) >= 0 ? FindItem(row, value) : FindItem(row, row.defaultValue);
   switch (row.kind) {
     case OptionRow::kCheck:
@@ -91,7 +92,7 @@ void OpenPage::SetValue(const OptionRow& row, const std::string& value) {
   }
 }
 
-std::string OpenPage::GetValue(const OptionRow& row, size_t boxIndex) {
+std::string ActiveOptionPage::GetValue(const OptionRow& row, size_t boxIndex) {
   switch (row.kind) {
     case OptionRow::kCheck:
       return row.items.at(controls_.IsChecked(row.control)).value;
@@ -113,7 +114,7 @@ std::string OpenPage::GetValue(const OptionRow& row, size_t boxIndex) {
   }
 }
 
-void OpenPage::UpdateEnabledRows() {
+void ActiveOptionPage::UpdateEnabledRows() {
   const auto holds = [&](const OptionRow::Condition& condition) {
     return condition.isOn == (condition.control ? controls_.IsChecked(condition.control)
                                                 : FltOptGetInt(page_.reader, condition.option, 0) != 0);
@@ -140,7 +141,7 @@ void OpenPage::UpdateEnabledRows() {
   }
 }
 
-void OpenPage::OnCommand(int control) {
+void ActiveOptionPage::OnCommand(int control) {
   for (const OptionRow& row : page_.rows) {
     if (row.kind != OptionRow::kPath || row.browseButton != control) continue;
     const std::string start = controls_.GetText(row.control);
@@ -152,11 +153,11 @@ void OpenPage::OnCommand(int control) {
   if (page_.procedure) page_.procedure->OnCommand(controls_, control);
 }
 
-bool OpenPage::OnLeave() {
+bool ActiveOptionPage::OnLeave() {
   return !page_.procedure || page_.procedure->OnLeave(controls_);
 }
 
-int32_t OpenPage::Apply() {
+int32_t ActiveOptionPage::Apply() {
   int32_t result = 0;
   for (const ShownOption& shown : shownOptions_) {
     const std::string now = GetValue(*shown.row, shown.boxIndex);

@@ -6,11 +6,11 @@
 
 namespace flt {
 
-class OpenPage {
+class ActiveOptionPage {
  public:
   // Fills the controls. `flags` are the flags in tagFLTOPTDATA. The page and the controls must outlive this
   // object.
-  OpenPage(const OptionPage& page, uint32_t flags, PageControls& controls);
+  ActiveOptionPage(const OptionPage& page, uint32_t flags, PageControls& controls);
 
   // Call this when the user has clicked or changed a control.
   void OnCommand(int control);

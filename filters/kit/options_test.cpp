@@ -13,7 +13,7 @@ namespace {
 
 using testing::ElementsAre;
 
-class OptionsTest : public Bench {
+class OptionsTest : public FilterFixture {
  protected:
   const uikit::Key key_ = tool_.tools.GetSubkey("FromFlt\\Some");
 };

@@ -50,7 +50,7 @@ class ReferencedFiles {
   std::map<std::pair<size_t, std::string>, Group> fromOtherFolders_;
 };
 
-struct RunFiles {
+struct InputAndOutputFiles {
   void AddReadFile(const std::string& path) {
     struct stat file;
     if (std::string full; platform::GetFullPath(path, &full)) readPaths.insert(full);
@@ -73,8 +73,8 @@ struct RunFiles {
 
 // Returns the files of the current run. They are kept as long as an InteractiveRun exists. Without an
 // InteractiveRun, each filter session starts with an empty list.
-inline RunFiles& GetRunFiles(tagTOOLSESSION* tool) {
-  return tool->GetOrCreate<RunFiles>("RunFiles");
+inline InputAndOutputFiles& GetRunFiles(tagTOOLSESSION* tool) {
+  return tool->GetOrCreate<InputAndOutputFiles>("RunFiles");
 }
 
 // If a program can ask the user questions, it creates this object before a run. The run's list of files is

@@ -6,9 +6,9 @@
 
 namespace flt {
 
-class WorkLimit {
+class ImportSizeLimit {
  public:
-  explicit WorkLimit(uint64_t maxBytes) : maxBytes_(maxBytes) {}
+  explicit ImportSizeLimit(uint64_t maxBytes) : maxBytes_(maxBytes) {}
 
   // Call this before processing the bytes. If it returns false, don't process them.
   bool Count(uint64_t bytes) {

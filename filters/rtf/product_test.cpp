@@ -11,7 +11,7 @@ namespace {
 
 using testing::HasSubstr;
 
-class ProductTest : public flt::Bench {
+class ProductTest : public flt::FilterFixture {
  protected:
   void SetUp() override {
     ASSERT_EQ(Tav_Initialize(0x409), 0);
@@ -189,14 +189,14 @@ TEST_F(ProductTest, RecognizesFilesAndShowsOptionPage) {
     return pages;
   };
   constexpr int kOnlyStyles = 10075, kIgnoreStyles = 10013;
-  flt::FakePage page(&tool_, pages, "{Options:Stylesheet=1}");
+  flt::FakeOptionPage page(&tool_, pages, "{Options:Stylesheet=1}");
   EXPECT_FALSE(page[kIgnoreStyles].enabled);
   page.Click(kOnlyStyles);
   page.Click(kIgnoreStyles);
   EXPECT_FALSE(page[kOnlyStyles].enabled);
   EXPECT_EQ(page.ClickOk(), "{Options: Stylesheet=0; NoStyleDefinitions=1; } ");
   EXPECT_TRUE(
-      flt::FakePage(&tool_, pages, "{Options:Stylesheet=1;NoStyleDefinitions=1}")[kOnlyStyles].enabled);
+      flt::FakeOptionPage(&tool_, pages, "{Options:Stylesheet=1;NoStyleDefinitions=1}")[kOnlyStyles].enabled);
 }
 
 }  // namespace

@@ -37,7 +37,7 @@ std::string WithoutNames(std::string codes) {
   return codes;
 }
 
-class ReaderTest : public flt::Bench {
+class ReaderTest : public flt::FilterFixture {
  protected:
   using Cases = std::initializer_list<std::pair<std::string, std::string>>;
 

@@ -110,7 +110,7 @@ std::string NormalizeCodes(const std::string& codes) {
   return state.printer.TakeText();
 }
 
-using RoundTripTest = flt::Bench;
+using RoundTripTest = flt::FilterFixture;
 
 TEST_F(RoundTripTest, KeepsTextCellsNotesAndFormats) {
   for (int seed = 0, rounds = getenv("ROUNDS") ? atoi(getenv("ROUNDS")) : 40; seed < rounds; ++seed) {

@@ -43,7 +43,7 @@ std::string GetBody(const std::string& document) {
   return text.substr(begin, text.size() - begin - 1);
 }
 
-class WriterTest : public flt::Bench {
+class WriterTest : public flt::FilterFixture {
  protected:
   struct Case {
     std::string codes, body;

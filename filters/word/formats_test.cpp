@@ -12,7 +12,7 @@ using testing::EndsWith;
 using testing::HasSubstr;
 using testing::IsEmpty;
 
-class FormatsTest : public ReaderBench {
+class FormatsTest : public ReaderFixture {
  protected:
   struct Case {
     Version version;
@@ -53,7 +53,7 @@ TEST_F(FormatsTest, CharacterModifiersBecomeFormats) {
   };
   ShowCodes({TF_CHARFORMAT});
   for (const auto& [version, modifiers, format, style] : kCases) {
-    const Builder document{
+    const DocumentBuilder document{
         .version = version,
         .text = {{u"x\r", modifiers, "", style}},
         .styles = {{kHeading2, {"Large", 2, 1, 0, "", version == kWord97 ? MakeModifier(0x4A43, 40) : ""}}}};
@@ -449,7 +449,7 @@ TEST_F(FormatsTest, NumbersListsLikeWord) {
     return Span{u"\r", chp, MakeModifier(0x460B, ilfo) + MakeModifier(0x260A, ilvl)};
   };
   HideCodes({TF_RECORD_NEW, TF_END_PARA, TF_PARA_STYLE});
-  Builder document{
+  DocumentBuilder document{
       .text = {item(1, 0),
                item(1, 1),
                item(1, 1, MakeDeletedModifier(kWord97)),
@@ -491,8 +491,8 @@ TEST_F(FormatsTest, ListIndentsOverrideStyleWithoutThatList) {
   const std::string list = PackWords({1}) + PackLongs({7, 0, 0, 0, 0, 0, 1 << 16}) +
                            ListLevel(23, u"-", 0, "", MakeModifier(0x840F, 1440));
   const Span inList{u"\r", "", MakeModifier(0x460B, 1), kQuote};
-  Builder document{.text = {inList, {u"\r", "", inList.pap + MakeModifier(0x840F, 99), kQuote}},
-                   .tables = {{73, list}, {74, PackLongs({1, 7, 0, 0, 0})}}};
+  DocumentBuilder document{.text = {inList, {u"\r", "", inList.pap + MakeModifier(0x840F, 99), kQuote}},
+                           .tables = {{73, list}, {74, PackLongs({1, 7, 0, 0, 0})}}};
   ShowCodes({TF_PARAFORMAT});
   EXPECT_THAT(Codes(document), testing::ContainsRegex("leftIndent=1440.*leftIndent=99"));
   const std::string indent = MakeModifier(0x840F, 300);
@@ -536,10 +536,10 @@ TEST_F(FormatsTest, JoinsListsThatLibreOfficeHasSplit) {
   };
   HideCodes({TF_RECORD_NEW, TF_END_PARA});
   // The last list is a copy of the second one.
-  Builder document{.text = {item(1, 0), item(1, 1), item(1, 0), item(4, 1), item(2, 1), item(1, 0),
-                            item(2, 1), item(3, 0), item(3, 0)},
-                   .tables = {{73, lists}, {74, overrides}},
-                   .isFromLibreOffice = true};
+  DocumentBuilder document{.text = {item(1, 0), item(1, 1), item(1, 0), item(4, 1), item(2, 1), item(1, 0),
+                                    item(2, 1), item(3, 0), item(3, 0)},
+                           .tables = {{73, lists}, {74, overrides}},
+                           .isFromLibreOffice = true};
   EXPECT_EQ(Codes(document), "'1 1.1 2 2.1 2.2 3 3.1 1 2 '");
   document.isFromLibreOffice = false;
   EXPECT_EQ(Codes(document), "'1 1.1 2 1.1 1.1 3 1.2 1 2 '");

@@ -8,7 +8,7 @@ namespace {
 
 using testing::HasSubstr;
 
-class ImportTest : public ReaderBench {
+class ImportTest : public ReaderFixture {
  protected:
   void SetUp() override {
     ASSERT_EQ(Tav_Initialize(0x409), 0);
@@ -66,11 +66,11 @@ TEST_F(ImportTest, ImportsDocumentsFromLibreOffice) {
 TEST_F(ImportTest, BuildsInfobaseFromManyFilesDespiteErrors) {
   const std::string cell = MakeInTableModifier(kWord97);
   WriteTestFile("broken.doc",
-                Builder{.text = {{u"begun\x02\a", "", cell}, MakeRowEnd(kWord97, {0, 900}), {u"\r"}},
-                        .footnotes = {{{u"\x13PAGE\r"}}}}
+                DocumentBuilder{.text = {{u"begun\x02\a", "", cell}, MakeRowEnd(kWord97, {0, 900}), {u"\r"}},
+                                .footnotes = {{{u"\x13PAGE\r"}}}}
                     .BuildFile());
   WriteTestFile("old.doc",
-                Builder{.version = kWord6, .text = {{u"Tulips\r", "", "", kHeading1}}}.BuildFile());
+                DocumentBuilder{.version = kWord6, .text = {{u"Tulips\r", "", "", kHeading1}}}.BuildFile());
   std::filesystem::permissions("old.doc", std::filesystem::perms::owner_read);
   const tagFLTFILENODE old{.file = "old.doc", .tool = "Word27"},
       garden{.file = FIXTURES "garden.doc", .tool = "Word97", .next = &old},

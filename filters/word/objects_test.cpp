@@ -45,7 +45,7 @@ std::string Stored(std::string metafile, bool isCompressed, int64_t size) {
          PackBytes({isCompressed ? 0 : 0xFE, 0xFE}) + metafile;
 }
 
-class ObjectsTest : public ReaderBench {
+class ObjectsTest : public ReaderFixture {
  protected:
   ObjectsTest() {
     getResult_ = [&](const flt::Code& code) -> int32_t {
@@ -71,17 +71,17 @@ class ObjectsTest : public ReaderBench {
   }
 
   // Returns the text of the document, with the objects that are defined and placed.
-  std::string Import(const Builder& document, const std::string& options = {}) {
+  std::string Import(const DocumentBuilder& document, const std::string& options = {}) {
     EXPECT_THAT(Codes(document, options), testing::Not(HasSubstr("=>")));
     return std::exchange(seen_, {});
   }
   static std::string At(Version version, int64_t place = 0) {
-    const int64_t location = place ? place : version == kWord97 ? 0 : Builder::kDataStart;
+    const int64_t location = place ? place : version == kWord97 ? 0 : DocumentBuilder::kDataStart;
     return version == kWord97  ? MakeModifier(0x6A03, location)
            : version == kWord6 ? PackBytes({68, 4}) + PackLongs({location})
                                : std::string(14, 0) + PackLongs({location});
   }
-  static Builder WithPicture(Version version, const std::string& picture) {
+  static DocumentBuilder WithPicture(Version version, const std::string& picture) {
     return {.version = version, .text = {{u"\x01", At(version)}, {u"\r"}}, .data = picture};
   }
 
@@ -152,12 +152,13 @@ TEST_F(ObjectsTest, PutsAnchoredPicturesInSeparateParagraphs) {
                     cut = Record(0xF122, Property(0x102, 1 << 15), 1);  // crops half of the picture
   const std::string group = Record(
       0xF003, shape(2, 0, box + lettering) + shape(9, 1, cut + Record(0xF00F, PackLongs({0, 0, 250, 1000}))));
-  Builder document{.text = {{u"a\x08z\x08\r"}},
-                   .textBoxes = {{{u"box\r\r"}}},
-                   .tables = {{40, PackLongs({1, 3, 5, 1, 0, 0, 300, 200}) + PackWords({0, 0, 0}) +
-                                       PackLongs({2, 0, 0, 300, 200}) + PackWords({0, 0, 0})},
-                              {50, Record(0xF000, Record(0xF001, Record(0xF007, entry))) + PackBytes({0}) +
-                                       Record(0xF002, Record(0xF003, shape(1, 1) + group))}}};
+  DocumentBuilder document{
+      .text = {{u"a\x08z\x08\r"}},
+      .textBoxes = {{{u"box\r\r"}}},
+      .tables = {{40, PackLongs({1, 3, 5, 1, 0, 0, 300, 200}) + PackWords({0, 0, 0}) +
+                          PackLongs({2, 0, 0, 300, 200}) + PackWords({0, 0, 0})},
+                 {50, Record(0xF000, Record(0xF001, Record(0xF007, entry))) + PackBytes({0}) +
+                          Record(0xF002, Record(0xF003, shape(1, 1) + group))}}};
   EXPECT_EQ(Import(document), "azboxPicture png 300x200A B 150x200");
   EXPECT_EQ(bytes_, "png");
   EXPECT_EQ(Import(document, "Picture=0"), "azboxA B");
@@ -173,11 +174,12 @@ TEST_F(ObjectsTest, ImportsLogosButNoWatermarksFromHeaders) {
   const std::string shape =
       Record(0xF004, Record(0xF00A, PackLongs({1, 0})) + Record(0xF00B, Property(0x4104, 1), 1));
   for (const auto& [height, codes] : {std::pair(200, "Picture png 300x200a"), {9000, "a"}}) {
-    const Builder document{.text = {{u"a\r"}},
-                           .headers = {{}, {{u"\x08\r\r"}}},
-                           .tables = {{41, PackLongs({0, 2, 1, 0, 0, 300, height}) + PackWords({0, 0, 0})},
-                                      {50, Record(0xF000, Record(0xF001, Record(0xF007, entry))) +
-                                               PackBytes({1}) + Record(0xF002, Record(0xF003, shape))}}};
+    const DocumentBuilder document{
+        .text = {{u"a\r"}},
+        .headers = {{}, {{u"\x08\r\r"}}},
+        .tables = {{41, PackLongs({0, 2, 1, 0, 0, 300, height}) + PackWords({0, 0, 0})},
+                   {50, Record(0xF000, Record(0xF001, Record(0xF007, entry))) + PackBytes({1}) +
+                            Record(0xF002, Record(0xF003, shape))}}};
     EXPECT_EQ(Import(document), codes);
   }
 }
@@ -186,8 +188,9 @@ TEST_F(ObjectsTest, SendsEachPictureOnlyOnce) {
   for (const Version version : {kWord6, kWord97}) {
     const std::string picture = Picture(98, "II*");
     const Span first{u"\x01", At(version)}, text{u"-"},
-        copy{u"\x01", At(version, std::ssize(picture) + (version == kWord97 ? 0 : Builder::kDataStart))};
-    const Builder document{
+        copy{u"\x01",
+             At(version, std::ssize(picture) + (version == kWord97 ? 0 : DocumentBuilder::kDataStart))};
+    const DocumentBuilder document{
         .version = version, .text = {first, text, first, text, copy, {u"\r"}}, .data = picture + picture};
     EXPECT_EQ(Import(document), "Picture tif 720x720- 720x720- 720x720");
   }
@@ -211,10 +214,10 @@ TEST_F(ObjectsTest, LimitsSizeOfAllPicturesTogether) {
 
 TEST_F(ObjectsTest, LogsInlineDrawingsThatCannotBeShown) {
   const std::string standIn = Record(0xF004, Record(0xF122, Property(0x53F, 0x10001), 1));
-  Builder document{.text = {{u"\x13 SHAPE \x14\x08"}, {u"\x01", At(kWord97)}, {u"\x15\r"}},
-                   .textBoxes = {{{u"box\r\r"}}},
-                   .tables = {{40, PackLongs({9, 10, 1, 0, 0, 300, 200}) + PackWords({0, 0, 0})}},
-                   .data = Picture(100, standIn)};
+  DocumentBuilder document{.text = {{u"\x13 SHAPE \x14\x08"}, {u"\x01", At(kWord97)}, {u"\x15\r"}},
+                           .textBoxes = {{{u"box\r\r"}}},
+                           .tables = {{40, PackLongs({9, 10, 1, 0, 0, 300, 200}) + PackWords({0, 0, 0})}},
+                           .data = Picture(100, standIn)};
   EXPECT_EQ(Import(document), "box");
   EXPECT_THAT(TakeLog(), IsEmpty());
   document.textBoxes.clear();
@@ -267,7 +270,7 @@ TEST_F(ObjectsTest, ImportsHorizontalLineAsStretchedPixel) {
 }
 
 TEST_F(ObjectsTest, WriterCanRejectPictures) {
-  const Builder document = WithPicture(kWord97, Drawn(0x6E0, "-png"));
+  const DocumentBuilder document = WithPicture(kWord97, Drawn(0x6E0, "-png"));
   ownFile_ = "writer's file";
   Import(document);
   EXPECT_EQ(Get(ownFile_), "png");
@@ -281,7 +284,7 @@ TEST_F(ObjectsTest, ImportsEmbeddedObjectOnlyOnce) {
   for (const Version version : {kWord6, kWord97}) {
     const std::string object =
         At(version, 77) + (version == kWord97 ? MakeModifier(0x080A, 1) : PackBytes({75, 1}));
-    Builder document{
+    DocumentBuilder document{
         .version = version,
         .text = {{u"\x13 EMBED Equation"}, {u"\x14", object}, {u"\x01", At(version)}, {u"\x15\r"}},
         .data = Picture(8, HalfBlackMetafile()),
@@ -333,8 +336,8 @@ TEST_F(ObjectsTest, FindsLinkedPicturesRelativeToDocument) {
   inputName_ = "book/input.doc";
   for (const Version version : kVersions) {
     const auto linking = [&](const std::u16string& path) {
-      return Builder{.version = version,
-                     .text = {{u"\x13INCLUDEPICTURE \\d \"" + path + u"\"\x14result\x15.\r"}}};
+      return DocumentBuilder{.version = version,
+                             .text = {{u"\x13INCLUDEPICTURE \\d \"" + path + u"\"\x14result\x15.\r"}}};
     };
     EXPECT_EQ(Import(linking(u"Art\\\\ROSE.GIF")), "Picture gif 0x0.");
     EXPECT_EQ(bytes_, Get("book/art/rose.gif"));

@@ -12,7 +12,7 @@ using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
 
-class TextTest : public ReaderBench, public testing::WithParamInterface<Version> {
+class TextTest : public ReaderFixture, public testing::WithParamInterface<Version> {
  protected:
   std::string Of(const Spans& text, const std::string& options = {}) {
     return Codes({.version = version_, .text = text}, options);
@@ -139,7 +139,7 @@ TEST_P(TextTest, FieldsShowTheirResultsOrBecomeLinks) {
 
 TEST_P(TextTest, RecognizesHeadingStylesByName) {
   if (version_ == kWord2) return;  // in Word 2.0, all heading styles are built-in
-  const Builder document{
+  const DocumentBuilder document{
       .version = version_, .text = {{u"a\r", "", "", kQuote}}, .styles = {{kQuote, {"Heading 3"}}}};
   EXPECT_EQ(Codes(document), "APPLY_LEVEL('Heading 3') 'a'");
 }
@@ -167,7 +167,7 @@ TEST_P(TextTest, TreatsParagraphsWithOutlineLevelAsHeadings) {
 }
 
 TEST_P(TextTest, NotesBecomePopups) {
-  const Builder document{
+  const DocumentBuilder document{
       .version = version_,
       .text = {{u"a\x02\x02" OWN_MARK u"*", MakeBoldModifier(version_)}, {u"b\x02\x05\r"}},
       .footnotes = {{{u"\x02 one\rtwo\r"}}, {{u"H\r", "", "", kHeading1}}, {{u"own\r"}}, {{u"x\r"}}},
@@ -190,9 +190,9 @@ TEST_P(TextTest, NotesBecomePopups) {
 
 TEST_P(TextTest, OmitsBlankHeaders) {
   const std::string mode = version_ == kWord97 ? "(-, 3)" : "";
-  const Builder document{.version = version_,
-                         .text = {{{u"\0\r", 2}}},
-                         .headers = {{{u"\r\r"}}, {{u"Odd\r\r"}}, {}, {{{u"Page \0\r\r", 8}}}}};
+  const DocumentBuilder document{.version = version_,
+                                 .text = {{{u"\0\r", 2}}},
+                                 .headers = {{{u"\r\r"}}, {{u"Odd\r\r"}}, {}, {{{u"Page \0\r\r", 8}}}}};
   EXPECT_EQ(Codes(document),
             "HEADER" + mode + " 'Odd' END_HEADER FOOTER" + mode + " 'Page ' GENERATE(-, 1) END_FOOTER '1'");
   getResult_ = [](const flt::Code& code) {
@@ -231,10 +231,10 @@ TEST_P(TextTest, TextBoxesDoNotSplitWords) {
 TEST_P(TextTest, ImportsTextBoxesInHeaders) {
   if (version_ == kWord2) return;
   const std::string mode = version_ == kWord97 ? "(-, 3)" : "";
-  Builder document{.version = version_,
-                   .text = {{u"a\r"}},
-                   .headerTextBoxes = {{{u"\r\r"}}, {{u"boxed\r\r"}}, {{u"\r"}}},
-                   .headers = {{{u"\x08\r\r"}}, {{u"\x08Real\r\r"}}}};
+  DocumentBuilder document{.version = version_,
+                           .text = {{u"a\r"}},
+                           .headerTextBoxes = {{{u"\r\r"}}, {{u"boxed\r\r"}}, {{u"\r"}}},
+                           .headers = {{{u"\x08\r\r"}}, {{u"\x08Real\r\r"}}}};
   EXPECT_EQ(Codes(document), "HEADER" + mode + " 'boxed' END_PARA 'Real' END_HEADER 'a'");
   EXPECT_THAT(TakeLog(), IsEmpty());
 }
@@ -256,13 +256,13 @@ TEST_P(TextTest, UpdatesPageNumbersOnlyInHeaders) {
 
 TEST_P(TextTest, OmitsOrMarksDeletedText) {
   const std::string deleted = MakeDeletedModifier(version_);
-  const Builder document{.version = version_,
-                         .text = {{u"a"},
-                                  {u"b\x02\rc", deleted},
-                                  {u"d\r", MakeInsertedModifier(version_)},
-                                  {u"\r", deleted, "", kHeading2},
-                                  {u"H\r", "", "", kHeading1}},
-                         .footnotes = {{{u"n\r"}}}};
+  const DocumentBuilder document{.version = version_,
+                                 .text = {{u"a"},
+                                          {u"b\x02\rc", deleted},
+                                          {u"d\r", MakeInsertedModifier(version_)},
+                                          {u"\r", deleted, "", kHeading2},
+                                          {u"H\r", "", "", kHeading1}},
+                                 .footnotes = {{{u"n\r"}}}};
   for (const char* options : {"", "Revisions=1;NoStyleDefinitions=1"})
     EXPECT_EQ(Codes(document, options), "'ad' RECORD_NEW " + Level(1) + " 'H'");
   EXPECT_THAT(
@@ -345,7 +345,7 @@ TEST_P(TextTest, StopsOnlyAfterNegativeAnswer) {
 }
 
 TEST_P(TextTest, SendsStylesAndInformationFirst) {
-  Builder document{
+  DocumentBuilder document{
       .version = version_, .text = {{u"a\r"}}, .information = {"", "", "Roses", "Garden", "", "", "Jane"}};
   const std::string information = "AUTHOR(-, 3) 'Jane' END_RESOURCE SUBJECT(-, 3) 'Garden' END_RESOURCE";
   EXPECT_EQ(Codes(document, "Stylesheet=1"), information);
@@ -377,7 +377,7 @@ TEST_P(TextTest, NamesFileThatCannotBeRead) {
   }
   for (const Version other : kVersions) {
     const std::string file =
-        WriteTestFile("other.doc", Builder{.version = other, .text = {{u"a\r"}}}.BuildFile());
+        WriteTestFile("other.doc", DocumentBuilder{.version = other, .text = {{u"a\r"}}}.BuildFile());
     const bool isOwn = (other == kWord97) == (version_ == kWord97);
     EXPECT_EQ(FindEntryPoint<FLTISMYFILEPROC>(version_, "FromFltIsMyFile_")(&tool_, nullptr, file.c_str()),
               isOwn);
@@ -386,7 +386,7 @@ TEST_P(TextTest, NamesFileThatCannotBeRead) {
 }
 
 // Returns a document that contains every kind of content.
-Builder RichDocument(Version version) {
+DocumentBuilder RichDocument(Version version) {
   const std::string cell = MakeInTableModifier(version);
   return {.version = version,
           .text = {{BOOKMARK u"Title\r", "", "", kHeading1},
@@ -426,7 +426,7 @@ TEST_P(TextTest, LogsDamageAndBalancesCodes) {
   }
 }
 
-class PiecesTest : public ReaderBench {};
+class PiecesTest : public ReaderFixture {};
 
 TEST_F(PiecesTest, ImportsFilesWithFastSaveFlagButNoChanges) {
   EXPECT_EQ(Codes({.text = {{u"a\r"}}, .flags = 4}), "'a'");
@@ -434,7 +434,7 @@ TEST_F(PiecesTest, ImportsFilesWithFastSaveFlagButNoChanges) {
 
 TEST_F(PiecesTest, PiecesDoNotAffectTheResult) {
   printer_.hiddenCodes = {TF_STATUS_UPDATE};
-  Builder document = RichDocument(kWord97);
+  DocumentBuilder document = RichDocument(kWord97);
   const std::string whole = Codes(document);
   EXPECT_THAT(whole, HasSubstr("'boxed'"));
   std::mt19937 random(1);

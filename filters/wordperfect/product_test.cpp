@@ -8,7 +8,7 @@
 namespace wp::test {
 namespace {
 
-class ProductTest : public flt::Bench {
+class ProductTest : public flt::FilterFixture {
  protected:
   void SetUp() override {
     ASSERT_EQ(Tav_Initialize(0x409), 0);

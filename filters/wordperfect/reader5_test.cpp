@@ -10,7 +10,7 @@ using testing::ElementsAre;
 using testing::EndsWith;
 using testing::HasSubstr;
 
-class Reader5Test : public ReadingBench<v5::Fr5xFilter> {
+class Reader5Test : public ReaderFixture<v5::Fr5xFilter> {
  protected:
   void Expect(const std::vector<Case>& cases, std::string_view options = {}) {
     for (const auto& [text, codes, packets] : cases)

@@ -16,7 +16,7 @@ using testing::ElementsAre;
 using testing::EndsWith;
 using testing::HasSubstr;
 
-class Reader6Test : public ReadingBench<v6::WP6xFromFilter> {
+class Reader6Test : public ReaderFixture<v6::WP6xFromFilter> {
  protected:
   void Expect(const std::vector<Case>& cases) {
     for (const auto& [text, codes, packets] : cases) EXPECT_EQ(Codes(MakeDocument6(text, packets)), codes);
@@ -43,7 +43,7 @@ Packet Font(const std::string& name) {
   return {85, MakeZeros(22) + MakeWords({static_cast<uint16_t>(2 * name.size() + 2)}) + TextAsWords(name)};
 }
 Packet Style(uint8_t type, const std::string& name, const std::string& codes) {
-  return {48, FieldWriter()
+  return {48, ByteWriter()
                   .Append(MakeWords({1, 0, 4}))
                   .U32(32 + TextAsWords(name).size())
                   .U32(codes.size())

@@ -185,7 +185,7 @@ constexpr char kRichCodes[] =
     "NOTE 'remark' END_NOTE JUMP_LINK({destination='Top'}) 'up' END_LINK BRIXA_OBJECT('Seal') ";
 
 template <typename Version>
-class RoundTripTest : public flt::Bench {
+class RoundTripTest : public flt::FilterFixture {
  protected:
   std::string Export(std::string_view codes) { return Write<typename Version::Writer>(codes); }
   std::string Import(std::string_view bytes) { return Read<typename Version::Reader>(bytes); }

@@ -19,7 +19,7 @@ using testing::HasSubstr;
 using To5 = v5::WP5xToFilter;
 using To6 = v6::WP6xToFilter;
 
-class WriterTest : public flt::Bench {
+class WriterTest : public flt::FilterFixture {
  protected:
   WriterTest() { printer_.hiddenCodes.insert({TF_CHARFORMAT, TF_PARAFORMAT, TF_DISABLE, TF_ENABLE}); }
 

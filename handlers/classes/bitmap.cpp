@@ -34,9 +34,9 @@ std::string Packed(const StoredObject& object, size_t maxBytes) {
   return bytes;
 }
 
-class BitmapClass final : public ObjectClass, public Paster {
+class BitmapHandler final : public ObjectHandlerBase, public Paster {
  public:
-  constexpr BitmapClass() : ObjectClass({"Bitmap", "BMP", "BMP DIB", "Microsoft Windows Bitmap"}) {}
+  constexpr BitmapHandler() : ObjectHandlerBase({"Bitmap", "BMP", "BMP DIB", "Microsoft Windows Bitmap"}) {}
 
   Content ImportFile(tagTAV*, const std::string& path, CObjStatus& status) const override {
     const std::string file = ReadFile(path);
@@ -80,11 +80,11 @@ class BitmapClass final : public ObjectClass, public Paster {
   uint32_t GetNamePatternId() const override { return msg::kBitmapName; }
 };
 
-constexpr BitmapClass kClass;
+constexpr BitmapHandler kClass;
 
 }  // namespace
 
-const ObjectClass& GetObjectClass() {
+const ObjectHandlerBase& GetObjectClass() {
   return kClass;
 }
 

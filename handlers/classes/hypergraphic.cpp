@@ -48,15 +48,16 @@ std::string ImageName(const std::string& textPath, const std::string& type, cons
   return name;
 }
 
-class HypergraphicClass final : public ObjectClass {
+class HypergraphicHandler final : public ObjectHandlerBase {
  public:
-  constexpr HypergraphicClass() : ObjectClass({kHypergraphicHandler, "HGX", "HGX", "Brixa HyperGraphic"}) {}
+  constexpr HypergraphicHandler()
+      : ObjectHandlerBase({kHypergraphicHandler, "HGX", "HGX", "Brixa HyperGraphic"}) {}
 
   Content ImportFile(tagTAV* infobase, const std::string& path, CObjStatus&) const override {
     std::string file = ReadFile(path);
     if (file.starts_with(kOlderSignature)) return {std::move(file)};
     if (!IsTextForm(file)) return MakeContent(std::move(file), nullptr);
-    const TextForm form = ReadTextForm(infobase, file);
+    const HypergraphicFile form = ReadTextForm(infobase, file);
     if (!form.imageName) Obj_Error(msg::kCannotRead, {path});
     return MakeContent(ReadImageOf(path, *form.imageName), &form.links);
   }
@@ -74,7 +75,7 @@ class HypergraphicClass final : public ObjectClass {
   void ExportFile(const StoredObject& object, std::string_view type, const std::string& path,
                   CObjStatus& status) const override {
     if (!type.empty() && !platform::EqualNoCase(type, names.type))
-      return ObjectClass::ExportFile(object, type, path, status);
+      return ObjectHandlerBase::ExportFile(object, type, path, status);
     const std::string image = ReadImage(object, kAllBytes);
     const std::string imageName = ImageName(path, GetImageType(image, msg::kUnknownStoredType), image);
     const StoredLinks read = ReadLinks(GetVersion(object), object);
@@ -97,21 +98,21 @@ class HypergraphicClass final : public ObjectClass {
     return {int64_t{image.width} * kTwipsPerPixel, int64_t{image.height} * kTwipsPerPixel};
   }
 
-  std::unique_ptr<tagOBJECT> NewObject() const override { return std::make_unique<ShownHypergraphic>(); }
+  std::unique_ptr<tagOBJECT> NewObject() const override { return std::make_unique<DisplayedHypergraphic>(); }
 
   void Register(const uikit::KeyBatch& batch) const override {
-    ObjectClass::Register(batch);
+    ObjectHandlerBase::Register(batch);
     uikit::Key(uikit::KeyRoot::kMachine, kExtensionKey)
         .InBatch(batch)
         .Write("", platform::GetFileName(platform::GetModulePathAt()));
   }
 };
 
-constexpr HypergraphicClass kClass;
+constexpr HypergraphicHandler kClass;
 
 }  // namespace
 
-const ObjectClass& GetObjectClass() {
+const ObjectHandlerBase& GetObjectClass() {
   return kClass;
 }
 

@@ -62,9 +62,9 @@ std::string Placeable(const StoredObject& object, size_t maxBytes) {
   return bytes;
 }
 
-class MetafileClass final : public ObjectClass, public Paster {
+class MetafileHandler final : public ObjectHandlerBase, public Paster {
  public:
-  constexpr MetafileClass() : ObjectClass({"Metafile", "WMF", "WMF", "Microsoft Windows Metafile"}) {}
+  constexpr MetafileHandler() : ObjectHandlerBase({"Metafile", "WMF", "WMF", "Microsoft Windows Metafile"}) {}
 
   Content ImportFile(tagTAV* infobase, const std::string& path, CObjStatus& status) const override {
     const std::string file = ReadFile(path);
@@ -108,11 +108,11 @@ class MetafileClass final : public ObjectClass, public Paster {
   uint32_t GetNamePatternId() const override { return msg::kMetafileName; }
 };
 
-constexpr MetafileClass kClass;
+constexpr MetafileHandler kClass;
 
 }  // namespace
 
-const ObjectClass& GetObjectClass() {
+const ObjectHandlerBase& GetObjectClass() {
   return kClass;
 }
 

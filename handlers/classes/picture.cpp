@@ -6,9 +6,9 @@
 namespace handlers {
 namespace {
 
-class PictureClass final : public ObjectClass {
+class PictureHandler final : public ObjectHandlerBase {
  public:
-  constexpr PictureClass() : ObjectClass({"Picture"}) {}
+  constexpr PictureHandler() : ObjectHandlerBase({"Picture"}) {}
 
   Content ImportFile(tagTAV*, const std::string& path, CObjStatus&) const override {
     std::string file = ReadFile(path);
@@ -20,11 +20,11 @@ class PictureClass final : public ObjectClass {
   }
 };
 
-constexpr PictureClass kClass;
+constexpr PictureHandler kClass;
 
 }  // namespace
 
-const ObjectClass& GetObjectClass() {
+const ObjectHandlerBase& GetObjectClass() {
   return kClass;
 }
 

@@ -18,8 +18,8 @@ bool HasType(std::string_view file, const std::string& type) {
 
 }  // namespace
 
-void ObjectClass::ExportFile(const StoredObject& object, std::string_view imageType, const std::string& path,
-                             CObjStatus& status) const {
+void ObjectHandlerBase::ExportFile(const StoredObject& object, std::string_view imageType,
+                                   const std::string& path, CObjStatus& status) const {
   const std::string file = ReadImageFile(object);
   const bool asItIs = imageType.empty() ||
                       (platform::EqualNoCase(imageType, names.type) && !platform::IsEnhancedMetafile(file));
@@ -33,7 +33,7 @@ void ObjectClass::ExportFile(const StoredObject& object, std::string_view imageT
     WriteFile(path, ims_ConvertToType(file, target == "EMF" ? "WMF" : target, status), status);
 }
 
-void ObjectClass::ExportForDocument(const StoredObject& object, const std::string& path) const {
+void ObjectHandlerBase::ExportForDocument(const StoredObject& object, const std::string& path) const {
   const std::string file = ReadImageFile(object);
   const std::string type = GetImageType(file, msg::kUnknownStoredType);
   const std::string target = type == "WMF" || type == "WPG" ? "WMF" : type == "JPG" ? "JPG" : "PNG";
@@ -45,7 +45,7 @@ void ObjectClass::ExportForDocument(const StoredObject& object, const std::strin
   WriteFile(path, type == target && !isTurned ? file : ims_ConvertToType(file, target, status), status);
 }
 
-TwipSize ObjectClass::MeasureObject(const StoredObject& object) const {
+TwipSize ObjectHandlerBase::MeasureObject(const StoredObject& object) const {
   if (const auto stated = object.ReadSizeProperty()) return *stated;
   TwipSize size = kUnknownSize;
   // Ignores errors here. If the picture can't be measured, the user will see the reason when it is first
@@ -54,7 +54,7 @@ TwipSize ObjectClass::MeasureObject(const StoredObject& object) const {
   return size;
 }
 
-PICTINFO ObjectClass::MeasureImage(const StoredObject& object) const {
+PICTINFO ObjectHandlerBase::MeasureImage(const StoredObject& object) const {
   const std::string head = ReadImageFile(object, kUsualHeadSize);
   const std::string type = GetImageType(head, msg::kUnknownStoredType);
   const bool isAll = head.size() < kUsualHeadSize;
@@ -67,18 +67,18 @@ PICTINFO ObjectClass::MeasureImage(const StoredObject& object) const {
   return std::move(*info);
 }
 
-Image ObjectClass::DecodeImage(const StoredObject& object, ZSIZE minSize) const {
+Image ObjectHandlerBase::DecodeImage(const StoredObject& object, ZSIZE minSize) const {
   const std::string file = ReadImageFile(object);
   return ims_ImportPicture(GetImageType(file, msg::kUnknownStoredType), file, minSize).picture;
 }
 
-void ObjectClass::CopyToClipboard(const tagOBJECT& object) const {
+void ObjectHandlerBase::CopyToClipboard(const tagOBJECT& object) const {
   PICTINFO info{DecodeImage(object.stored, {})};
   info.SetSize(object.displaySize);
   GetPainting().CopyMetafile(ims_ExportToMemory("WMF", info), info.picture, object.displaySize);
 }
 
-void ObjectClass::Register(const uikit::KeyBatch& batch) const {
+void ObjectHandlerBase::Register(const uikit::KeyBatch& batch) const {
   const uikit::Key key =
       uikit::Key(uikit::KeyRoot::kMachine, kObjectHandlersKey).InBatch(batch).GetSubkey(names.name);
   key.Write("", platform::GetFileName(platform::GetModulePathAt()));

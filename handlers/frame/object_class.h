@@ -1,6 +1,6 @@
 // An object handler is a plug-in that stores and displays one class of pictures in an infobase. Each handler
-// is a library that implements `ObjectClass`, mainly to define how its objects are stored, and returns this
-// implementation from `GetObjectClass`. The library is also built from those files in exports/ whose
+// is a library that implements `ObjectHandlerBase`, mainly to define how its objects are stored, and returns
+// this implementation from `GetObjectClass`. The library is also built from those files in exports/ whose
 // functions it needs to export. Functions throw if they fail.
 #pragma once
 
@@ -12,8 +12,8 @@
 // An object that has been loaded for display. Classes that need more data derive from this type.
 struct tagOBJECT {
   virtual ~tagOBJECT() = default;
-  virtual void OnLoaded() {}  // called after all members except `view` have been set
-  virtual void OnSized() {}   // called after the window has set `displaySize`
+  virtual void OnLoaded() {}   // called after all members except `view` have been set
+  virtual void OnResized() {}  // called after the window has set `displaySize`
 
   tagCLIENT* client = nullptr;
   handlers::StoredObject stored{};
@@ -23,7 +23,7 @@ struct tagOBJECT {
 
 namespace handlers {
 
-class ObjectClass {
+class ObjectHandlerBase {
  public:
   // The name of the class, and the type, extensions and description of its own file format. If the class has
   // no file format of its own, all except `name` are empty.
@@ -34,7 +34,7 @@ class ObjectClass {
     const char* typeName = "";
   };
 
-  explicit constexpr ObjectClass(Names names) : names(names) {}
+  explicit constexpr ObjectHandlerBase(Names names) : names(names) {}
   const Names names;
 
   // Converts a file that the user imports to the data and properties of a new object.
@@ -71,7 +71,7 @@ class ObjectClass {
   virtual void Register(const uikit::KeyBatch& batch) const;
 
  protected:
-  ~ObjectClass() = default;
+  ~ObjectHandlerBase() = default;
 
   // Measures the picture in the object's image file. Reads only the beginning of the file if that is enough.
   PICTINFO MeasureImage(const StoredObject& object) const;
@@ -92,7 +92,7 @@ class Paster {
   ~Paster() = default;
 };
 
-const ObjectClass& GetObjectClass();
+const ObjectHandlerBase& GetObjectClass();
 const Paster& GetPaster();
 
 std::unique_ptr<tagOBJECT> LoadObject(tagCLIENT* client, const StoredObject& stored);

@@ -14,8 +14,8 @@ intptr_t Obj_EventHandler(tagOBJECT* object, ZWND window, int32_t x, int32_t y, 
                           uintptr_t wparam, intptr_t lparam) {
   bool handled = false;
   Guarded([&] {
-    handled = static_cast<ShownHypergraphic*>(object)->OnMouse(window, message, wparam,
-                                                               desk::GetPointParam(lparam) - ZPOINT{x, y});
+    handled = static_cast<DisplayedHypergraphic*>(object)->OnMouse(
+        window, message, wparam, desk::GetPointParam(lparam) - ZPOINT{x, y});
   });
   return handled;
 }
@@ -23,12 +23,12 @@ intptr_t Obj_EventHandler(tagOBJECT* object, ZWND window, int32_t x, int32_t y, 
 // Reports the command for editing the links only if the user may edit them.
 int32_t Obj_EnumVerbsA(tagOBJECT* object, ObjVerbProc proc, void* user) {
   return Guarded([&] {
-    if (static_cast<ShownHypergraphic*>(object)->CanBeEdited()) proc(user, Text(msg::kEditVerb).c_str());
+    if (static_cast<DisplayedHypergraphic*>(object)->CanBeEdited()) proc(user, Text(msg::kEditVerb).c_str());
   });
 }
 
 int32_t Obj_ExecuteVerb(tagOBJECT* object, ZWND window, int32_t x, int32_t y, int32_t) {
-  return Guarded([&] { static_cast<ShownHypergraphic*>(object)->EditLinks(window, {x, y}); });
+  return Guarded([&] { static_cast<DisplayedHypergraphic*>(object)->EditLinks(window, {x, y}); });
 }
 
 void Hgx_GetVersion(tagTAV* infobase, const tagTAVID* id, uint32_t* version) {

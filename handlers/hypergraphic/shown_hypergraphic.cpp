@@ -11,38 +11,38 @@
 namespace handlers::hgx {
 namespace {
 
-std::set<ShownHypergraphic*>& AllShown() {
-  static auto* all = new std::set<ShownHypergraphic*>;
+std::set<DisplayedHypergraphic*>& AllShown() {
+  static auto* all = new std::set<DisplayedHypergraphic*>;
   return *all;
 }
 
 }  // namespace
 
-ShownHypergraphic::ShownHypergraphic() {
+DisplayedHypergraphic::DisplayedHypergraphic() {
   AllShown().insert(this);
 }
 
-ShownHypergraphic::~ShownHypergraphic() {
+DisplayedHypergraphic::~DisplayedHypergraphic() {
   AllShown().erase(this);
 }
 
-void ShownHypergraphic::OnLoaded() {
+void DisplayedHypergraphic::OnLoaded() {
   links_ = ReadLinks(GetVersion(stored), stored).links;
   for (Link& link : links_) MakeLinkRelative(naturalSize, &link);
 }
 
-void ShownHypergraphic::OnSized() {
+void DisplayedHypergraphic::OnResized() {
   regions_.emplace();
   for (const Link& link : links_) regions_->emplace_back(link, SizeToPixels(displaySize));
 }
 
-bool ShownHypergraphic::CanBeEdited() const {
+bool DisplayedHypergraphic::CanBeEdited() const {
   uint32_t isWriteable = 0;
   Tav_IsWriteable(stored.infobase, &isWriteable);
   return isWriteable && (Tav_GetSecurity(stored.infobase) & TAV_RIGHT_WRITE);
 }
 
-void ShownHypergraphic::EditLinks(ZWND container, ZPOINT corner) {
+void DisplayedHypergraphic::EditLinks(ZWND container, ZPOINT corner) {
   if (!CanBeEdited()) return;
 
   const auto paint = [this](ZDC surface, ZPOINT at, const ZRECT& area) {
@@ -62,20 +62,20 @@ void ShownHypergraphic::EditLinks(ZWND container, ZPOINT corner) {
   };
   Guarded([&] { linkSource_ = ReadLinkSource(stored); });
   OnLoaded();  // reads the links again, because another user may have changed them
-  OnSized();
-  EditedPicture picture{stored.infobase,
-                        GetObjectClass().names.name,
-                        SizeToPixels(displaySize),
-                        links_,
-                        paint,
-                        isOutdated,
-                        save,
-                        GetReader()};
+  OnResized();
+  LinkEditorParameters picture{stored.infobase,
+                               GetObjectClass().names.name,
+                               SizeToPixels(displaySize),
+                               links_,
+                               paint,
+                               isOutdated,
+                               save,
+                               GetReader()};
   Guarded([&] { picture.name = stored.Name(); });
   if (!GetPainting().EditLinks(picture, container, corner)) Obj_Error(msg::kNoEditor);
 }
 
-void ShownHypergraphic::Lock() {
+void DisplayedHypergraphic::Lock() {
   // Renaming an object locks it, even if its name remains the same. If another user has renamed the object in
   // the meantime, its old name may belong to a different object, which is then locked instead. This is
   // therefore repeated until the name no longer changes.
@@ -85,24 +85,24 @@ void ShownHypergraphic::Lock() {
   }
 }
 
-void ShownHypergraphic::Save(const Links& links) {
+void DisplayedHypergraphic::Save(const Links& links) {
   Lock();
   SaveObject(stored, links, naturalSize);
   linkSource_ = ReadLinkSource(stored);
-  for (ShownHypergraphic* shown : AllShown()) {
+  for (DisplayedHypergraphic* shown : AllShown()) {
     if (shown->stored.infobase != stored.infobase || shown->stored.id != stored.id) continue;
     shown->links_ = links;
-    if (shown->regions_) shown->OnSized();
+    if (shown->regions_) shown->OnResized();
   }
 }
 
-std::optional<size_t> ShownHypergraphic::HitTest(ZPOINT point) const {
+std::optional<size_t> DisplayedHypergraphic::HitTest(ZPOINT point) const {
   for (size_t i = 0; regions_ && i < regions_->size(); ++i)
     if ((*regions_)[i].Contains(point)) return i;
   return std::nullopt;
 }
 
-bool ShownHypergraphic::OnMouse(ZWND window, uint32_t message, uintptr_t keys, ZPOINT point) {
+bool DisplayedHypergraphic::OnMouse(ZWND window, uint32_t message, uintptr_t keys, ZPOINT point) {
   const std::optional<size_t> hit = HitTest(point);
   if (!hit) return false;
   if (message == desk::WM_MOUSEMOVE) {

@@ -7,13 +7,13 @@
 
 namespace handlers::hgx {
 
-class ShownHypergraphic final : public tagOBJECT {
+class DisplayedHypergraphic final : public tagOBJECT {
  public:
-  ShownHypergraphic();
-  ~ShownHypergraphic() override;
+  DisplayedHypergraphic();
+  ~DisplayedHypergraphic() override;
 
   void OnLoaded() override;
-  void OnSized() override;
+  void OnResized() override;
 
   // Reports whether the user may change the infobase.
   bool CanBeEdited() const;
@@ -35,7 +35,8 @@ class ShownHypergraphic final : public tagOBJECT {
   // The stored links as they were when the editor opened or last saved them. Used to detect changes by other
   // users.
   std::string linkSource_;
-  std::optional<std::vector<Region>> regions_;  // one for each link; nullopt until the window has set a size
+  std::optional<std::vector<LinkRegion>>
+      regions_;  // one for each link; nullopt until the window has set a size
 };
 
 }  // namespace handlers::hgx

@@ -60,7 +60,7 @@ class DeskPainting final : public Painting {
   }
 
   void ShowLinkCursor(ZWND window) const override { desk::Wnd_SetCursor(window, desk::Cursor::kHand); }
-  bool EditLinks(const hgx::EditedPicture& picture, ZWND container, ZPOINT corner) const override {
+  bool EditLinks(const hgx::LinkEditorParameters& picture, ZWND container, ZPOINT corner) const override {
     return hgx::Hgx_Main(picture, container, corner);
   }
 };

@@ -99,7 +99,7 @@ struct Drawable {
   std::shared_ptr<const std::string> jpeg;  // original JPEG file, used only for printing
 };
 
-class CachedView : public View {
+class CachingPicturePainter : public View {
  public:
   bool Paint(ZDC surface, const Placement& place, const Loader& load) override {
     const QSizeF size =
@@ -145,7 +145,7 @@ class CachedView : public View {
 }  // namespace
 
 std::unique_ptr<View> MakeCachedView() {
-  return std::make_unique<CachedView>();
+  return std::make_unique<CachingPicturePainter>();
 }
 
 desk::Picture DrawMetafile(std::string_view metafile, ZSIZE size, uint32_t timeLimit) {

@@ -76,8 +76,8 @@ class Handlers : public desk::test::DeskTest {
     Tav_Terminate();
   }
 
-  uikit::HandlerLibrary& Library(const std::string& handler) {
-    if (!libraries_[handler]) libraries_[handler] = uikit::HandlerLibrary::Load(handler);
+  uikit::LoadedObjectHandler& Library(const std::string& handler) {
+    if (!libraries_[handler]) libraries_[handler] = uikit::LoadedObjectHandler::Load(handler);
     return *libraries_[handler];
   }
   // These functions return the error message, or an empty string if they succeed. `Import` sets `id_` to the
@@ -142,7 +142,7 @@ class Handlers : public desk::test::DeskTest {
   tagTAVID id_{};
   tagCLIENT client_;
   int count_ = 0;
-  std::map<std::string, std::unique_ptr<uikit::HandlerLibrary>> libraries_;
+  std::map<std::string, std::unique_ptr<uikit::LoadedObjectHandler>> libraries_;
   std::vector<std::pair<std::string, tagOBJECT*>> loaded_;
 };
 

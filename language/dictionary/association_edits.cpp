@@ -7,7 +7,7 @@
 
 namespace language {
 
-AssociationEdits::Words AssociationEdits::Parse(std::string_view text) {
+UserDictionary::Words UserDictionary::Parse(std::string_view text) {
   Words words;
   while (!text.empty()) {
     const std::string_view line = text.substr(0, text.find('\n'));
@@ -23,7 +23,7 @@ AssociationEdits::Words AssociationEdits::Parse(std::string_view text) {
   return words;
 }
 
-std::string AssociationEdits::FormatAsText(const Words& words) {
+std::string UserDictionary::FormatAsText(const Words& words) {
   std::string text;
   for (const auto& [word, edits] : words) {
     for (const AssociationEdit& edit : edits) {
@@ -33,14 +33,14 @@ std::string AssociationEdits::FormatAsText(const Words& words) {
   return text;
 }
 
-const std::vector<AssociationEdit>& AssociationEdits::GetEdits(const std::string& word) {
+const std::vector<AssociationEdit>& UserDictionary::GetEdits(const std::string& word) {
   static const std::vector<AssociationEdit> none;
   if (file_.Refresh()) words_ = Parse(file_.Get());
   const auto found = words_.find(MakeLexiconKey(word));
   return found == words_.end() ? none : found->second;
 }
 
-bool AssociationEdits::Set(const std::string& word, const AssociationEdit& edit) {
+bool UserDictionary::Set(const std::string& word, const AssociationEdit& edit) {
   return file_.ChangeText(0644, [&](const std::string& text) {
     Words words = Parse(text);
     std::vector<AssociationEdit>& edits = words[MakeLexiconKey(word)];

@@ -21,10 +21,10 @@ struct AssociationEdit {
   bool isRemoved = false;
 };
 
-class AssociationEdits {
+class UserDictionary {
  public:
-  AssociationEdits() = default;
-  explicit AssociationEdits(std::string path) : file_(std::move(path)) {}
+  UserDictionary() = default;
+  explicit UserDictionary(std::string path) : file_(std::move(path)) {}
 
   const std::vector<AssociationEdit>& GetEdits(const std::string& word);
 
@@ -37,7 +37,7 @@ class AssociationEdits {
   static Words Parse(std::string_view text);
   static std::string FormatAsText(const Words& words);
 
-  platform::SharedTextFile file_;
+  platform::AtomicTextFile file_;
   Words words_;  // the keys are from `MakeLexiconKey`
 };
 

@@ -113,7 +113,7 @@ int32_t Dictionary::Start(const std::string& userWordsPath) {
       if (file < 0) return NL_DICTIONARY_NOT_READY;
       close(file);
     }
-    userFile_ = platform::SharedTextFile(userWordsPath);
+    userFile_ = platform::AtomicTextFile(userWordsPath);
   }
   if (startCount_++ > 0) return NL_OK;
 
@@ -124,7 +124,7 @@ int32_t Dictionary::Start(const std::string& userWordsPath) {
   speller_ = Speller(words, endings);
   stems_.Open(path("ZRSTEM.LEX"));
   synonyms_.Open(path("ZRTHES.LEX"));
-  edits_ = AssociationEdits(path("ZREDIT.LEX"));
+  edits_ = UserDictionary(path("ZREDIT.LEX"));
   return NL_OK;
 }
 

@@ -78,10 +78,10 @@ class Dictionary {
   mutable std::mutex mutex_;
   uint32_t startCount_ = 0;
   Speller speller_;
-  Lexicon stems_;
-  Lexicon synonyms_;
-  AssociationEdits edits_;
-  platform::SharedTextFile userFile_;
+  WordFormAndSynonymFile stems_;
+  WordFormAndSynonymFile synonyms_;
+  UserDictionary edits_;
+  platform::AtomicTextFile userFile_;
   std::set<std::string> userWords_;  // words that have been added to `speller_`
 };
 

@@ -151,7 +151,7 @@ TEST_F(DictionaryTest, RequiresItsFiles) {
 
 TEST(Lexicon, FindsAllWordsAndNoOthers) {
   const std::string path = GetPreparedFolder("DEU") + "/ZRSTEM.LEX";
-  Lexicon lexicon;
+  WordFormAndSynonymFile lexicon;
   ASSERT_TRUE(lexicon.Open(path));
   std::ifstream file(path);
   size_t number = 0;

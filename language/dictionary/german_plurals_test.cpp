@@ -11,7 +11,7 @@ using testing::Contains;
 using testing::ElementsAre;
 
 TEST(GermanPlurals, FollowCommonRules) {
-  const LoadedModule german("tavdeu4");
+  const TestLanguageModule german("tavdeu4");
   const std::string table = german.FindTable("SORT_TABLE");
   const Collation collation({reinterpret_cast<const uint8_t*>(table.data()), table.size()});
   auto plurals = [&](const char* noun) { return GuessGermanPlurals(noun, collation); };

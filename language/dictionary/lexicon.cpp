@@ -18,7 +18,7 @@ std::string MakeLexiconKey(std::string_view word) {
   return key;
 }
 
-std::vector<std::string_view> Lexicon::Find(std::string_view word) const {
+std::vector<std::string_view> WordFormAndSynonymFile::Find(std::string_view word) const {
   const std::string key = MakeLexiconKey(word);
   std::string_view lines = file_.Text();
   while (!lines.empty()) {

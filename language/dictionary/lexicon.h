@@ -22,7 +22,7 @@ namespace language {
 // Converts a word to lowercase. Words are compared in this form.
 std::string MakeLexiconKey(std::string_view word);
 
-class Lexicon {
+class WordFormAndSynonymFile {
  public:
   // Returns false if there is no such file. No words are found in this case.
   bool Open(const std::string& path) { return file_.Open(path); }

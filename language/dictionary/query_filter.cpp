@@ -23,7 +23,7 @@ std::string Escape(std::string_view text) {
 
 }  // namespace
 
-QueryFilter::QueryFilter(const Language& language, Dictionary& dictionary)
+QueryWordExpander::QueryWordExpander(const LanguageRules& language, Dictionary& dictionary)
     : CQueryParser(255),
       language_(language),
       dictionary_(dictionary),
@@ -33,13 +33,13 @@ QueryFilter::QueryFilter(const Language& language, Dictionary& dictionary)
   AddOperator(kThesaurus, thesaurus_);
 }
 
-bool QueryFilter::Run(std::string_view query) {
+bool QueryWordExpander::Run(std::string_view query) {
   if (Parse(query) != 0) return false;
   CopyTo(query.size());
   return true;
 }
 
-uint32_t QueryFilter::GetErrorMessageId() const {
+uint32_t QueryWordExpander::GetErrorMessageId() const {
   switch (GetError()) {
     case common::kQueryTextExpected:
     case common::kQueryCloseExpected:
@@ -58,7 +58,8 @@ uint32_t QueryFilter::GetErrorMessageId() const {
 // The parser calls this function for each part of the query. Replaces the words in the operands of "stem" and
 // "thesaurus". Text that remains unchanged is copied to the result later: before the next replacement, or at
 // the end.
-void QueryFilter::Message(int id, bool end, size_t start, size_t length, std::span<const common::PARAMINFO>) {
+void QueryWordExpander::Message(int id, bool end, size_t start, size_t length,
+                                std::span<const common::PARAMINFO>) {
   if (id == common::kQueryText) {
     if (!operators_.empty() && !isCompared_) {
       CopyTo(start);
@@ -82,12 +83,12 @@ void QueryFilter::Message(int id, bool end, size_t start, size_t length, std::sp
   }
 }
 
-void QueryFilter::CopyTo(size_t position) {
+void QueryWordExpander::CopyTo(size_t position) {
   result_ += GetSource(copiedLength_, position - copiedLength_);
   copiedLength_ = position;
 }
 
-void QueryFilter::Expand(size_t start, size_t length) {
+void QueryWordExpander::Expand(size_t start, size_t length) {
   constexpr char kWildcards[] = {NL_ANY_CHARACTER, NL_ANY_RUN};
   const std::string text = GetText(start, length, "?*", {kWildcards, 2});
   WordBreaker::Word word;
@@ -102,7 +103,7 @@ void QueryFilter::Expand(size_t start, size_t length) {
   }
 }
 
-void QueryFilter::ExpandWord(const std::string& word) {
+void QueryWordExpander::ExpandWord(const std::string& word) {
   const bool isStem = operators_.back() == stem_;
   result_ += '[';
   result_ += GetOperatorText(isRanked_ ? common::kQueryMerge : common::kQueryOr);

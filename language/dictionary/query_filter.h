@@ -12,9 +12,9 @@
 
 namespace language {
 
-class QueryFilter : private common::CQueryParser {
+class QueryWordExpander : private common::CQueryParser {
  public:
-  QueryFilter(const Language& language, Dictionary& dictionary);
+  QueryWordExpander(const LanguageRules& language, Dictionary& dictionary);
 
   // Returns false if the query is invalid. In this case, call GetError and GetErrorStart for details.
   bool Run(std::string_view query);
@@ -32,7 +32,7 @@ class QueryFilter : private common::CQueryParser {
   void Expand(size_t start, size_t length);
   void ExpandWord(const std::string& word);
 
-  const Language& language_;
+  const LanguageRules& language_;
   Dictionary& dictionary_;
   const int stem_, thesaurus_;
 

@@ -20,13 +20,13 @@ class QueryFilterTest : public platform::TestFolder {
   }
 
   std::string Filter(const std::string& query) {
-    QueryFilter filter(language_, dictionary_);
+    QueryWordExpander filter(language_, dictionary_);
     if (filter.Run(query)) return filter.GetResult();
     return std::to_string(filter.GetErrorMessageId()) + " at " + std::to_string(filter.GetErrorStart());
   }
 
-  LoadedModule module_{"tavenu4"};
-  Language language_{[this](const char* name) {
+  TestLanguageModule module_{"tavenu4"};
+  LanguageRules language_{[this](const char* name) {
     size_t size = 0;
     const auto find =
         reinterpret_cast<platform::FindResourceProc>(module_.Find<void()>(platform::kFindResource));
@@ -65,7 +65,7 @@ TEST_F(QueryFilterTest, RequiresDictionaryOnlyForItsOwnOperators) {
 
 // Calls the exported functions of a module, which has its dictionary files next to it.
 TEST(DictionaryModule, WorksWithAndWithoutDictionary) {
-  const LoadedModule module("tavenu4");
+  const TestLanguageModule module("tavenu4");
   const auto list = [&](const char* word) {
     std::string all;
     NL(module, GetAssociations)

@@ -15,7 +15,7 @@
 #include "platform/path.h"
 
 using language::Dictionary;
-using language::Module;
+using language::LanguageModule;
 
 namespace {
 
@@ -37,7 +37,7 @@ Result RunSafely(Result failed, Work work) {
 }
 
 bool IsCommonWord(const std::string& word) {
-  const char* common = Module::Get().GetLanguage().commonWords.Table();
+  const char* common = LanguageModule::Get().GetLanguage().commonWords.Table();
   while (common && *common && common != word) common += strlen(common) + 1;
   return common && *common;
 }
@@ -48,11 +48,11 @@ Dictionary& GetDictionary() {
   static Dictionary* const dictionary = [] {
     const std::string module = platform::GetModulePathAt(reinterpret_cast<const void*>(&Dict_InitDictionary));
     const std::string folder = platform::GetDir(module);
-    const uint32_t locale = Module::Get().GetInfo().localeId;
+    const uint32_t locale = LanguageModule::Get().GetInfo().localeId;
     language::DictionaryRules rules{.findPlurals = {}, .isCommon = IsCommonWord};
     if ((locale & 0x3FF) == kGerman) {
       rules.findPlurals = [](const std::string& word) {
-        return language::GuessGermanPlurals(word, Module::Get().GetLanguage().collation);
+        return language::GuessGermanPlurals(word, LanguageModule::Get().GetLanguage().collation);
       };
     }
     return new Dictionary(folder + "/" + common::GetLocaleCode(locale), std::move(rules));
@@ -74,8 +74,8 @@ bool IsStarted() {
 int32_t Dict_InitDictionary(const char* userDictionary, char* errorText, uint32_t errorTextSize) {
   return RunSafely(int32_t{NL_DICTIONARY_NOT_READY}, [&] {
     const int32_t result = GetDictionary().Start(ToString(userDictionary));
-    common::CopyErrorText(result == NL_OK ? "" : Module::Get().GetText(msg::kDictionaryFailed), errorText,
-                          errorTextSize);
+    common::CopyErrorText(result == NL_OK ? "" : LanguageModule::Get().GetText(msg::kDictionaryFailed),
+                          errorText, errorTextSize);
     return result;
   });
 }
@@ -131,15 +131,16 @@ void Dict_GetAssociations(const char* word, void* context, NL_AssociationProc* p
 int32_t NL_InitDictionary(const char* userDictionary, char* errorText, uint32_t errorTextSize) {
   return RunSafely(int32_t{NL_DICTIONARY_NOT_READY}, [&]() -> int32_t {
     const std::lock_guard lock(startMutex);
-    if (!Module::Get().AcquireChainedModule()) {
-      common::CopyErrorText(Module::Get().GetText(language::kNoChainedModule), errorText, errorTextSize);
+    if (!LanguageModule::Get().AcquireChainedModule()) {
+      common::CopyErrorText(LanguageModule::Get().GetText(language::kNoChainedModule), errorText,
+                            errorTextSize);
       return NL_NOT_FOUND;
     }
     const int32_t result = Dict_InitDictionary(userDictionary, errorText, errorTextSize);
     if (result == NL_OK) {
       ++startCount;
     } else {
-      Module::Get().ReleaseChainedModule();
+      LanguageModule::Get().ReleaseChainedModule();
     }
     return result;
   });
@@ -150,7 +151,7 @@ void NL_TerminateDictionary() {
   if (startCount == 0) return;
   --startCount;
   Dict_TerminateDictionary();
-  Module::Get().ReleaseChainedModule();
+  LanguageModule::Get().ReleaseChainedModule();
 }
 
 int32_t NL_CheckWord(const char* word) {
@@ -179,15 +180,16 @@ void NL_GetAssociations(const char* word, void* context, NL_AssociationProc* pro
 int32_t NL_GetFilteredQuery(const char* query, char** filtered, char* errorText, uint32_t errorTextSize) {
   *filtered = nullptr;
   return RunSafely(int32_t{NL_FILTER_FAILED}, [&]() -> int32_t {
-    language::QueryFilter filter(Module::Get().GetLanguage(), GetDictionary());
+    language::QueryWordExpander filter(LanguageModule::Get().GetLanguage(), GetDictionary());
     if (!filter.Run(ToString(query))) {
-      const std::string text = Module::Get().GetText(filter.GetErrorMessageId(), {filter.GetErrorStart()});
+      const std::string text =
+          LanguageModule::Get().GetText(filter.GetErrorMessageId(), {filter.GetErrorStart()});
       common::CopyErrorText(text, errorText, errorTextSize);
       return NL_FILTER_FAILED;
     }
     *filtered = strdup(filter.GetResult().c_str());
     if (*filtered) return NL_OK;
-    common::CopyErrorText(Module::Get().GetText(common::GetQueryErrorMessage(common::kQueryTooLarge)),
+    common::CopyErrorText(LanguageModule::Get().GetText(common::GetQueryErrorMessage(common::kQueryTooLarge)),
                           errorText, errorTextSize);
     return NL_FILTER_FAILED;
   });

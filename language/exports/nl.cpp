@@ -9,13 +9,13 @@
 #include "language/module.h"
 #include "platform/module.h"
 
-using language::Language;
-using language::Module;
+using language::LanguageModule;
+using language::LanguageRules;
 
 namespace {
 
-const Language& GetLanguage() {
-  return Module::Get().GetLanguage();
+const LanguageRules& GetLanguage() {
+  return LanguageModule::Get().GetLanguage();
 }
 
 void CopyText(std::string_view text, char* buffer, uint32_t size) {
@@ -55,18 +55,18 @@ int32_t NL_Init(char* errorText, uint32_t errorTextSize, uintptr_t) {
   CopyText("", errorText, errorTextSize);
   CatchExceptions([&] {
     std::string text;
-    result = Module::Get().Start(&text);
+    result = LanguageModule::Get().Start(&text);
     CopyText(text, errorText, errorTextSize);
   });
   return result;
 }
 
 void NL_Terminate() {
-  Module::Get().Stop();
+  LanguageModule::Get().Stop();
 }
 
 void NL_GetModuleInfo(char* name, uint32_t nameSize, uint32_t* localeId, uint32_t* codePage) {
-  const language::ModuleInfo& info = Module::Get().GetInfo();
+  const language::ModuleInfo& info = LanguageModule::Get().GetInfo();
   CopyText(info.name, name, nameSize);
   SetOutput(localeId, info.localeId);
   SetOutput(codePage, info.codePage);
@@ -127,7 +127,8 @@ void NL_StrToLower(char* text) {
 int32_t NL_GetDefaultGoWordsTable(const char** table, char* errorText, uint32_t errorTextSize) {
   *table = GetLanguage().commonWords.Table();
   if (*table) return NL_OK;
-  CatchExceptions([&] { CopyText(Module::Get().GetText(msg::kMissingGoWords), errorText, errorTextSize); });
+  CatchExceptions(
+      [&] { CopyText(LanguageModule::Get().GetText(msg::kMissingGoWords), errorText, errorTextSize); });
   return NL_NOT_FOUND;
 }
 void NL_ReleaseDefaultGoWordsTable() {}
@@ -155,7 +156,7 @@ void NL_ParseDate(const char* text, uint32_t length, uint32_t flags, int32_t* mo
   language::Date date;
   language::ValueSpan position;
   CatchExceptions([&] {
-    const Language& language = GetLanguage();
+    const LanguageRules& language = GetLanguage();
     position = language.dates.Read({text, length}, flags, language.textBreaker, language.collation, &date);
   });
   SetOutput(month, date.month);
@@ -169,7 +170,7 @@ void NL_ParseTime(const char* text, uint32_t length, uint32_t flags, int32_t* ho
   language::Time time;
   language::ValueSpan position;
   CatchExceptions([&] {
-    const Language& language = GetLanguage();
+    const LanguageRules& language = GetLanguage();
     position = language.times.Read({text, length}, flags, language.textBreaker, language.collation, &time);
   });
   SetOutput(hour, time.hour);
@@ -184,7 +185,7 @@ void NL_ParseLong(const char* text, uint32_t length, uint32_t flags, int32_t* va
   uint32_t decimals = 0;
   language::ValueSpan position;
   CatchExceptions([&] {
-    const Language& language = GetLanguage();
+    const LanguageRules& language = GetLanguage();
     position = language.wholeNumbers.Read({text, length}, flags, language.textBreaker, language.collation,
                                           &number, &decimals);
   });
@@ -198,7 +199,7 @@ void NL_ParseDouble(const char* text, uint32_t length, uint32_t flags, double* v
   uint32_t digits = 0;
   language::ValueSpan position;
   CatchExceptions([&] {
-    const Language& language = GetLanguage();
+    const LanguageRules& language = GetLanguage();
     position = language.decimalNumbers.Read({text, length}, flags, language.textBreaker, language.collation,
                                             &number, &digits);
   });
@@ -225,7 +226,7 @@ void NL_RenderDate(int32_t month, int32_t day, int32_t year, uint32_t picture, c
                    uint32_t textSize) {
   CopyText("", text, textSize);
   CatchExceptions([&] {
-    const Language& language = GetLanguage();
+    const LanguageRules& language = GetLanguage();
     CopyText(language.dates.Write({month, day, year}, picture, language.collation), text, textSize);
   });
 }
@@ -275,7 +276,7 @@ void NL_GetUserPictureString(int32_t, uint32_t, char* text, uint32_t textSize, v
 
 int32_t DllRegisterServer() {
   bool registered = false;
-  CatchExceptions([&] { registered = Module::Get().Register(); });
+  CatchExceptions([&] { registered = LanguageModule::Get().Register(); });
   return registered ? 0 : 1;
 }
 // Does nothing, because other installations may still use the registered module.

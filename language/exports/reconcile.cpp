@@ -8,7 +8,7 @@
 #include "language/reconcile/version_merge.h"
 
 using common::CException;
-using language::VersionMerger;
+using language::RecordVersionMerger;
 
 #define SRV_REC_EXPORT __attribute__((visibility("default")))
 
@@ -42,14 +42,14 @@ int32_t RunSafely(RECONCILECALLBACK& table, Work work) {
 int32_t SrvRec_ReconcileInit(uint32_t, uint32_t options, RECONCILECALLBACK* table) {
   table->state = nullptr;
   return RunSafely(*table,
-                   [&] { table->state = std::make_unique<VersionMerger>(*table, options).release(); });
+                   [&] { table->state = std::make_unique<RecordVersionMerger>(*table, options).release(); });
 }
 
 int32_t SrvRec_ReconcileText(uint32_t, uint32_t, RECONCILECALLBACK* table) {
-  return RunSafely(*table, [&] { static_cast<const VersionMerger*>(table->state)->Write(*table); });
+  return RunSafely(*table, [&] { static_cast<const RecordVersionMerger*>(table->state)->Write(*table); });
 }
 
 int32_t SrvRec_ReconcileTerminate(RECONCILECALLBACK* table) {
-  delete static_cast<VersionMerger*>(std::exchange(table->state, nullptr));
+  delete static_cast<RecordVersionMerger*>(std::exchange(table->state, nullptr));
   return 0;
 }

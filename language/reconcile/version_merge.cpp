@@ -136,7 +136,7 @@ class MergedText {
 
 }  // namespace
 
-VersionMerger::VersionMerger(RECONCILECALLBACK& callbacks, uint32_t options) {
+RecordVersionMerger::RecordVersionMerger(RECONCILECALLBACK& callbacks, uint32_t options) {
   for (size_t i : kCreationOrder) {
     const Version& version = kVersions[i];
     if (!(options & version.option)) continue;
@@ -148,7 +148,7 @@ VersionMerger::VersionMerger(RECONCILECALLBACK& callbacks, uint32_t options) {
 
 // A record can have only one heading, which is displayed in the table of contents. It is taken from the last
 // version that has one. The heading of the hidden version is only used if no other version has one.
-void VersionMerger::Write(RECONCILECALLBACK& callbacks) const {
+void RecordVersionMerger::Write(RECONCILECALLBACK& callbacks) const {
   std::array<std::optional<VersionText>, std::size(kVersions)> texts;
   size_t last = 0;
   std::optional<size_t> heading;

@@ -12,11 +12,11 @@
 
 namespace language {
 
-class VersionMerger {
+class RecordVersionMerger {
  public:
   // Finds or creates the fields for the versions that `options` selects. This function and Write throw
   // common::CException after an error.
-  VersionMerger(RECONCILECALLBACK& callbacks, uint32_t options);
+  RecordVersionMerger(RECONCILECALLBACK& callbacks, uint32_t options);
 
   void Write(RECONCILECALLBACK& callbacks) const;
 

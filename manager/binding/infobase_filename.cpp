@@ -44,7 +44,7 @@ std::string ReadLink(const std::string& file) {
       lineEnd == std::string::npos ? "" : Trim(std::string_view(*text).substr(lineEnd));
   locator = Trim(locator.substr(0, locator.find_first_of("\r\n")));
   if (locator.empty()) common::CException::Throw(TAV_FAILED, msg::kInvalidLinkFile, {file});
-  const common::Locator parts = common::SplitUIL(locator);
+  const common::InfobaseLocator parts = common::SplitUIL(locator);
   if (!parts.server.empty() && parts.server != ".") {
     common::CException::Throw(TAV_NOT_FOUND, msg::kServerNotFound, {std::string(parts.server)});
   }

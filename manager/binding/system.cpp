@@ -53,7 +53,7 @@ void Srv_Terminate(void) {
 
 // Supports only the server on this computer, whose name is ".". Returns TAV_NOT_FOUND for any other server.
 int32_t Srv_GetFullServerName(const char* locator, char* name, char*) {
-  const common::Locator parts = common::SplitUIL(locator);
+  const common::InfobaseLocator parts = common::SplitUIL(locator);
   if (parts.server != "." || !parts.second.empty() || !parts.third.empty()) return TAV_NOT_FOUND;
   strcpy(name, "<.//>");
   return TAV_OK;

@@ -7,7 +7,7 @@
 
 namespace desk {
 
-struct CharacterSet {
+struct FontCharacterSet {
   std::array<char32_t, 256> codes{};  // the Unicode character for each byte; 0 if there is none
   // Whether the font contains symbols instead of letters. To enter a symbol, the user types the character
   // with the same byte value.
@@ -15,6 +15,6 @@ struct CharacterSet {
 };
 
 // Returns the character set of a font. The reference remains valid until the process ends.
-DESK_EXPORT const CharacterSet& Font_CharacterSet(const FontSpec& spec);
+DESK_EXPORT const FontCharacterSet& Font_CharacterSet(const FontSpec& spec);
 
 }  // namespace desk

@@ -44,8 +44,8 @@ DESK_EXPORT void Dlg_HandleDroppedFiles(
 // and the last line says how many were left out.
 DESK_EXPORT std::string Dlg_JoinLines(const std::vector<std::string>& lines);
 
-using platform::FileFilter;  // an entry in the list of file types; `uikit::ParseFileFilters` reads the whole
-                             // list from a text resource
+using platform::FileDialogFilter;  // an entry in the list of file types; `uikit::ParseFileFilters` reads the
+                                   // whole list from a text resource
 
 // The ID of the list of file types in the file dialog. The dialog also has the buttons kIdOk, kIdCancel and
 // kIdHelp.
@@ -53,7 +53,7 @@ constexpr int kIdFileType = 0x470;
 
 struct FileDialog {
   std::string title;
-  std::vector<FileFilter> filters;
+  std::vector<FileDialogFilter> filters;
   // The index of the selected file type in `filters`. The dialog updates it when the user selects another
   // file type.
   int filter = 0;

@@ -7,7 +7,7 @@ namespace desk {
 
 // `QPlainTextEdit` crashes if the user pastes while the clipboard is empty, for example after logging in.
 // This class doesn't.
-class Memo : public QPlainTextEdit {
+class MultilineTextField : public QPlainTextEdit {
  public:
   using QPlainTextEdit::QPlainTextEdit;
 

@@ -30,7 +30,7 @@ struct SheetPage {
   std::string title;  // if empty, the caption in the dialog resource is used
 };
 
-struct Sheet {
+struct PropertySheet {
   std::string caption;
   std::vector<SheetPage> pages;
   // The index of the page to display first. After the sheet has closed, this is the page that was displayed
@@ -49,7 +49,7 @@ constexpr int kIdSheetTabs = 0x3020;
 
 // Displays a property sheet. Returns kIdOk or kIdCancel, or kDialogFailed if no page can be created. Pages
 // whose resource is missing are left out.
-DESK_EXPORT int Sheet_Run(Sheet* sheet, ZWND owner);
+DESK_EXPORT int Sheet_Run(PropertySheet* sheet, ZWND owner);
 // Marks a page as changed or unchanged. The Apply button is enabled while any page has changes. Applying them
 // marks the pages as unchanged.
 DESK_EXPORT void Sheet_SetChanged(ZWND page, bool changed = true);

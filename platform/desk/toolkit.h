@@ -97,7 +97,7 @@ DESK_EXPORT QString ToQt(std::string_view text);
 DESK_EXPORT std::string FromQt(const QString& text);
 // Converts text that is only displayed, such as a path or a message that may contain one. Valid multi-byte
 // characters are read as UTF-8, and all other bytes as Windows-1252.
-DESK_EXPORT QString MixedToQt(std::string_view text);
+DESK_EXPORT QString DisplayedTextToQt(std::string_view text);
 // Returns the sort order for names that the user sees: 2 comes before 10, and uppercase and lowercase letters
 // are equal.
 DESK_EXPORT const QCollator& GetNameCollator();

@@ -14,7 +14,7 @@ void Require(bool condition) {
 }
 
 // Presents sectors of another source as continuous data.
-class ChainSource : public Source {
+class ChainSource : public DataSource {
  public:
   ChainSource(SourcePtr base, uint32_t shift, std::vector<uint64_t> offsets, uint64_t size)
       : base_(std::move(base)),
@@ -76,8 +76,8 @@ void AppendWords(std::string_view bytes, std::vector<uint32_t>* words) {
     words->push_back(reader.ReadU32());
 }
 
-CompoundReader::Entry ReadEntry(common::ByteReader& reader, uint32_t shift) {
-  CompoundReader::Entry entry;
+CompoundFileReader::Entry ReadEntry(common::ByteReader& reader, uint32_t shift) {
+  CompoundFileReader::Entry entry;
   common::ByteReader name(reader.ReadBytes(kNameSize));
   const uint32_t length = std::min<uint32_t>(reader.ReadU16(), kNameSize) / 2;
   while (entry.name.size() + 1 < length) entry.name += static_cast<char16_t>(name.ReadU16());
@@ -97,17 +97,17 @@ CompoundReader::Entry ReadEntry(common::ByteReader& reader, uint32_t shift) {
 
 }  // namespace
 
-std::shared_ptr<const CompoundReader> CompoundReader::Open(SourcePtr source) {
+std::shared_ptr<const CompoundFileReader> CompoundFileReader::Open(SourcePtr source) {
   return ReadIfIntact([&] {
     Require(source != nullptr);
-    auto file = std::make_shared<CompoundReader>();
+    auto file = std::make_shared<CompoundFileReader>();
     file->source_ = std::move(source);
     file->ReadHeader();
     return file;
   });
 }
 
-void CompoundReader::ReadHeader() {
+void CompoundFileReader::ReadHeader() {
   std::string bytes(kHeaderSize, '\0');
   Require(source_->ReadAt(0, bytes.data(), bytes.size()) && IsCompoundFile(bytes));
   common::ByteReader header = MakeReader(bytes);
@@ -133,8 +133,8 @@ void CompoundReader::ReadHeader() {
   });
 }
 
-void CompoundReader::ReadSectorTable(uint32_t tableSectors, std::vector<uint32_t> sectors,
-                                     uint32_t firstIndexSector) {
+void CompoundFileReader::ReadSectorTable(uint32_t tableSectors, std::vector<uint32_t> sectors,
+                                         uint32_t firstIndexSector) {
   std::string bytes(size_t{1} << shift_, '\0');
   const auto readWords = [&](uint64_t sector, std::vector<uint32_t>* words) {
     Require(source_->ReadAt((sector + 1) << shift_, bytes.data(), bytes.size()));
@@ -150,7 +150,7 @@ void CompoundReader::ReadSectorTable(uint32_t tableSectors, std::vector<uint32_t
   for (size_t i = 0; i < needed && sectors[i] != kFreeSector; ++i) readWords(sectors[i], &table_);
 }
 
-void CompoundReader::ReadDirectory(uint32_t firstSector) {
+void CompoundFileReader::ReadDirectory(uint32_t firstSector) {
   const std::string bytes = ReadAll(OpenSectorChain(firstSector, std::nullopt));
   for (common::ByteReader reader = MakeReader(bytes); !reader.AtEnd();)
     entries_.push_back(ReadEntry(reader, shift_));
@@ -160,7 +160,7 @@ void CompoundReader::ReadDirectory(uint32_t firstSector) {
 
 // Lists the children of each storage. They are sorted here, because not every program stores them in the
 // right order. If an entry is linked twice, the file is considered damaged.
-void CompoundReader::LinkEntries() {
+void CompoundFileReader::LinkEntries() {
   struct Link {
     uint32_t entry, storage, depth;
   };
@@ -189,12 +189,12 @@ void CompoundReader::LinkEntries() {
   }
 }
 
-SourcePtr CompoundReader::OpenSectorChain(uint32_t firstSector, std::optional<uint64_t> size) const {
+SourcePtr CompoundFileReader::OpenSectorChain(uint32_t firstSector, std::optional<uint64_t> size) const {
   return FollowChain(source_, uint64_t{1} << shift_, shift_, table_, firstSector, size);
 }
 
-std::optional<uint32_t> CompoundReader::Find(uint32_t storageIndex, std::string_view name,
-                                             EntryKind kind) const {
+std::optional<uint32_t> CompoundFileReader::Find(uint32_t storageIndex, std::string_view name,
+                                                 EntryKind kind) const {
   const std::u16string wanted = ToStoredName(name);
   for (const uint32_t child : entries_[storageIndex].children) {
     if (entries_[child].kind == kind && CompareNames(entries_[child].name, wanted) == 0) return child;
@@ -202,7 +202,7 @@ std::optional<uint32_t> CompoundReader::Find(uint32_t storageIndex, std::string_
   return std::nullopt;
 }
 
-SourcePtr CompoundReader::OpenStream(uint32_t entryIndex) const {
+SourcePtr CompoundFileReader::OpenStream(uint32_t entryIndex) const {
   const Entry& stream = entries_[entryIndex];
   if (stream.size == 0) return MakeBytesSource({});
   return ReadIfIntact([&] {
@@ -212,7 +212,7 @@ SourcePtr CompoundReader::OpenStream(uint32_t entryIndex) const {
   });
 }
 
-std::optional<StorageTree> CompoundReader::Load(uint32_t storageIndex) const {
+std::optional<StorageTree> CompoundFileReader::Load(uint32_t storageIndex) const {
   return ReadIfIntact([&] {
     // Limit the total size of all streams to the size of the file. In a damaged file, several streams could
     // share the same sectors, and together be many times larger than the file.
@@ -223,7 +223,7 @@ std::optional<StorageTree> CompoundReader::Load(uint32_t storageIndex) const {
   });
 }
 
-StorageTree CompoundReader::LoadEntry(uint32_t entryIndex, uint64_t* bytesLeft) const {
+StorageTree CompoundFileReader::LoadEntry(uint32_t entryIndex, uint64_t* bytesLeft) const {
   const Entry& stored = entries_[entryIndex];
   if (stored.kind == kStreamKind) {
     Require(stored.size <= *bytesLeft);

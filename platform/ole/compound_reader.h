@@ -8,7 +8,7 @@
 
 namespace ole {
 
-class CompoundReader {
+class CompoundFileReader {
  public:
   struct Entry {
     std::u16string name;
@@ -21,7 +21,7 @@ class CompoundReader {
   };
 
   // Returns null if this is not a compound file, or if it is damaged.
-  static std::shared_ptr<const CompoundReader> Open(SourcePtr source);
+  static std::shared_ptr<const CompoundFileReader> Open(SourcePtr source);
 
   // `entryIndex` is kRootEntry or one of the `children` of another entry.
   const Entry& GetEntry(uint32_t entryIndex) const { return entries_[entryIndex]; }

@@ -94,7 +94,7 @@ class Writer {
 
   // Creates a balanced tree and returns its root. All complete levels are black, and the entries below them
   // are red. The entries are numbered in sorted order. A damaged file may have contained two entries with the
-  // same name. `CompoundReader` sorts such entries by number, so that they keep their order.
+  // same name. `CompoundFileReader` sorts such entries by number, so that they keep their order.
   uint32_t AddSiblings(std::span<const StorageTree* const> siblings, int64_t blackLevels) {
     if (siblings.empty()) return kNoEntry;
     const size_t middle = siblings.size() / 2;

@@ -74,17 +74,18 @@ void AddClassName(const std::string& className, StorageTree* object) {
 }
 
 // Reads a picture whose kind and format have already been read.
-std::optional<Presentation> ReadPicture(common::ByteReader& reader, const std::string& format) {
+std::optional<ObjectPicture> ReadPicture(common::ByteReader& reader, const std::string& format) {
   if (format != kMetafileName && format != kBitmapName && format != kEnhancedName) return std::nullopt;
   const auto width = static_cast<int32_t>(reader.ReadU32()), height = static_cast<int32_t>(reader.ReadU32());
   std::string_view bytes = ReadSizedBytes(reader);
   if (format == kMetafileName) bytes.remove_prefix(std::min<size_t>(kMetafileHeaderSize, bytes.size()));
-  return MakePresentation(format == kBitmapName ? Presentation::Kind::kBitmap : Presentation::Kind::kMetafile,
-                          bytes, width, height);
+  return MakePresentation(
+      format == kBitmapName ? ObjectPicture::Kind::kBitmap : ObjectPicture::Kind::kMetafile, bytes, width,
+      height);
 }
 
-void WritePicture(common::ByteWriter& writer, const Presentation& picture) {
-  const bool isMetafile = picture.kind == Presentation::Kind::kMetafile;
+void WritePicture(common::ByteWriter& writer, const ObjectPicture& picture) {
+  const bool isMetafile = picture.kind == ObjectPicture::Kind::kMetafile;
   WriteSizedText(writer, isMetafile ? kMetafileName : kBitmapName);
   writer.WriteU32(static_cast<uint32_t>(picture.width));
   writer.WriteU32(static_cast<uint32_t>(-picture.height));
@@ -143,7 +144,7 @@ std::optional<Ole1Object> ReadOle1Object(std::string_view bytes) {
     if (kind == kEmbeddedKind) object.native = ReadSizedBytes(reader);
     if (kind == kLinkedKind) object.kind = Ole1Object::Kind::kLinked;
 
-    object.picture = ReadIfIntact([&]() -> std::optional<Presentation> {
+    object.picture = ReadIfIntact([&]() -> std::optional<ObjectPicture> {
       if (kind == kLinkedKind) {
         ReadSizedText(reader);
         reader.Skip(8);
@@ -179,7 +180,7 @@ std::optional<std::string> StorageToOle1(const StorageTree& object) {
   WriteSizedText(writer, "");
   WriteSizedBytes(writer, *native);
 
-  std::optional<Presentation> picture = FindPresentation(object);
+  std::optional<ObjectPicture> picture = FindPresentation(object);
   // OLE 1 is older than enhanced metafiles and can't contain them.
   if (picture && platform::IsEnhancedMetafile(picture->bytes)) picture.reset();
   writer.WriteU32(kOle1Version);

@@ -28,7 +28,7 @@ struct Ole1Object {
   std::string topic;  // for links: the linked file, which is never opened
   std::string item;
   std::string native;  // for embedded objects
-  std::optional<Presentation> picture;
+  std::optional<ObjectPicture> picture;
 };
 
 // Returns std::nullopt if the object is damaged. If only its picture is missing, damaged or in a

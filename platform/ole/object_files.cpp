@@ -33,11 +33,11 @@ int32_t FltOleStorageToStream(const std::string& storagePath, const std::string&
   return tree ? Write(streamPath, StorageToOle1(*tree)) : kNotDone;
 }
 
-int32_t FltOleCacheMetafile(const std::string& storagePath, const Presentation* defaultPicture) {
+int32_t FltOleCacheMetafile(const std::string& storagePath, const ObjectPicture* defaultPicture) {
   std::optional<StorageTree> tree = ReadStorage(storagePath);
   if (!tree) return kNotDone;
   if (FindPresentation(*tree)) return kDone;
-  const std::optional<Presentation> wordPicture = FindWordPresentation(*tree);
+  const std::optional<ObjectPicture> wordPicture = FindWordPresentation(*tree);
   if (!wordPicture && !defaultPicture) return kNotDone;
   CachePresentation(wordPicture ? *wordPicture : *defaultPicture, &*tree);
 
@@ -52,7 +52,7 @@ int32_t FltOleCacheMetafile(const std::string& storagePath, const Presentation* 
 int32_t FltOleGetMetafile(const std::string& storagePath, const std::string& metafilePath,
                           MetafileHeader* header) {
   const std::optional<StorageTree> tree = ReadStorage(storagePath);
-  const std::optional<Presentation> picture = tree ? FindPresentation(*tree) : std::nullopt;
+  const std::optional<ObjectPicture> picture = tree ? FindPresentation(*tree) : std::nullopt;
   if (!picture || !platform::IsWindowsMetafile(picture->bytes)) return kNotDone;
   *header = {kAnisotropicMapping, picture->width, picture->height};
   return Write(metafilePath, picture->bytes);

@@ -13,7 +13,7 @@ int32_t FltOleStorageToStream(const std::string& storagePath, const std::string&
 
 // Makes sure that the object contains a picture. If it has none, adds the one in its stream "\3META", or else
 // `defaultPicture`, which may be null. If there is no picture at all, fails and leaves the file unchanged.
-int32_t FltOleCacheMetafile(const std::string& storagePath, const Presentation* defaultPicture);
+int32_t FltOleCacheMetafile(const std::string& storagePath, const ObjectPicture* defaultPicture);
 
 struct MetafileHeader {
   int32_t mappingMode;

@@ -16,7 +16,7 @@ namespace {
 using namespace test;
 using ObjectTest = platform::TestFolder;
 
-const Presentation kMetafile = {Presentation::Kind::kMetafile, 5080, 2540, HalfBlackMetafile()};
+const ObjectPicture kMetafile = {ObjectPicture::Kind::kMetafile, 5080, 2540, HalfBlackMetafile()};
 
 StorageTree StorageOf(const std::string& stream) {
   return Ole1ToStorage(ReadOle1Object(stream).value()).value();
@@ -68,8 +68,8 @@ TEST_F(ObjectTest, ReadsPicturesOfLinksAndStaticObjects) {
 }
 
 TEST_F(ObjectTest, AddsPictureOnlyIfMissing) {
-  const Presentation other = {Presentation::Kind::kMetafile, 10, 20, HalfBlackMetafile()};
-  const auto widthAfter = [&](const char* stream, const std::string& bytes, const Presentation* otherwise) {
+  const ObjectPicture other = {ObjectPicture::Kind::kMetafile, 10, 20, HalfBlackMetafile()};
+  const auto widthAfter = [&](const char* stream, const std::string& bytes, const ObjectPicture* otherwise) {
     StorageTree tree;
     tree.SetStream(stream, bytes);
     WriteFile("storage", *WriteCompoundFile(tree));
@@ -92,12 +92,12 @@ TEST_F(ObjectTest, ReadsAndCreatesPackages) {
   const auto read = [](const char* className, const std::string& native) {
     return ReadPackage(StorageOf(BeginEmbeddedObject(className, native)));
   };
-  EXPECT_EQ(read("Package", MakePackageData("\xE4.txt", "hi")), (Package{"ä.txt", "hi"}));
+  EXPECT_EQ(read("Package", MakePackageData("\xE4.txt", "hi")), (PackagedFile{"ä.txt", "hi"}));
   EXPECT_EQ(read("Package", MakePackageData("?.txt", "hi") + PackInt32({0, 2}) + PackInt16({0x4E2D, 'x'})),
-            (Package{"中x", "hi"}));
-  EXPECT_EQ(read("Package", MakePackageData("run", "calc.exe", 1)), (Package{"run", std::nullopt}));
+            (PackagedFile{"中x", "hi"}));
+  EXPECT_EQ(read("Package", MakePackageData("run", "calc.exe", 1)), (PackagedFile{"run", std::nullopt}));
   EXPECT_EQ(read("PBrush", MakePackageData("a", "hi")), std::nullopt);
-  EXPECT_EQ(ReadPackage(MakePackage("中😀.bin", "")), (Package{"中😀.bin", ""}));
+  EXPECT_EQ(ReadPackage(MakePackage("中😀.bin", "")), (PackagedFile{"中😀.bin", ""}));
 }
 
 TEST_F(ObjectTest, HandlesTruncatedAndDamagedStreams) {

@@ -43,13 +43,13 @@ void WriteWideText(common::ByteWriter& writer, std::u32string_view text) {
 
 }  // namespace
 
-std::optional<Package> ReadPackage(const StorageTree& object) {
+std::optional<PackagedFile> ReadPackage(const StorageTree& object) {
   const std::optional<std::string_view> native = GetNativeData(object);
   if (!native || !platform::EqualNoCase(GetClassName(object), kPackageClass)) return std::nullopt;
-  return ReadIfIntact([&]() -> std::optional<Package> {
+  return ReadIfIntact([&]() -> std::optional<PackagedFile> {
     common::ByteReader reader = MakeReader(*native);
     if (reader.ReadU16() != kStart) return std::nullopt;
-    Package package{platform::ToUtf8(ReadZeroTerminated(reader))};
+    PackagedFile package{platform::ToUtf8(ReadZeroTerminated(reader))};
     ReadZeroTerminated(reader);
     reader.Skip(2);
     if (reader.ReadU16() != kFileKind) return package;

@@ -17,7 +17,7 @@
 namespace ole {
 namespace {
 
-using Kind = Presentation::Kind;
+using Kind = ObjectPicture::Kind;
 
 constexpr std::string_view kStreamPrefix = "\2OlePres";
 constexpr char kFirstStream[] = "\2OlePres000", kWordStream[] = "\3META";
@@ -29,8 +29,8 @@ int32_t Magnitude(int64_t length) {
   return static_cast<int32_t>(std::min<int64_t>(std::abs(length), INT32_MAX));
 }
 
-std::optional<Presentation> ReadStream(std::string_view bytes) {
-  return ReadIfIntact([&]() -> std::optional<Presentation> {
+std::optional<ObjectPicture> ReadStream(std::string_view bytes) {
+  return ReadIfIntact([&]() -> std::optional<ObjectPicture> {
     common::ByteReader reader = MakeReader(bytes);
     const uint32_t marker = reader.ReadU32();
     if (marker != kWindowsFormat && marker != kMacintoshFormat) return std::nullopt;
@@ -47,9 +47,9 @@ std::optional<Presentation> ReadStream(std::string_view bytes) {
 
 }  // namespace
 
-std::optional<Presentation> MakePresentation(Kind kind, std::string_view bytes, int32_t width,
-                                             int32_t height) {
-  Presentation picture{kind, Magnitude(width), Magnitude(height)};
+std::optional<ObjectPicture> MakePresentation(Kind kind, std::string_view bytes, int32_t width,
+                                              int32_t height) {
+  ObjectPicture picture{kind, Magnitude(width), Magnitude(height)};
   if (kind == Kind::kBitmap) {
     if (!platform::ReadBitmapHeader(bytes)) return std::nullopt;
     picture.bytes = bytes;
@@ -64,22 +64,22 @@ std::optional<Presentation> MakePresentation(Kind kind, std::string_view bytes, 
   return picture;
 }
 
-std::string MakeMetafileFile(const Presentation& picture) {
+std::string MakeMetafileFile(const ObjectPicture& picture) {
   if (platform::IsEnhancedMetafile(picture.bytes)) return picture.bytes;
   const platform::TwipSize size = {HimetricToTwips(picture.width), HimetricToTwips(picture.height)};
   return platform::WritePlaceableHeader(platform::MakePlaceableHeader(size)) + picture.bytes;
 }
 
-std::optional<Presentation> FindPresentation(const StorageTree& object) {
+std::optional<ObjectPicture> FindPresentation(const StorageTree& object) {
   const std::u16string prefix = ToStoredName(kStreamPrefix);
   for (const StorageTree& child : object.children) {
     if (CompareNames(std::u16string_view(child.name).substr(0, prefix.size()), prefix) != 0) continue;
-    if (std::optional<Presentation> picture = ReadStream(child.bytes)) return picture;
+    if (std::optional<ObjectPicture> picture = ReadStream(child.bytes)) return picture;
   }
   return std::nullopt;
 }
 
-void CachePresentation(const Presentation& picture, StorageTree* object) {
+void CachePresentation(const ObjectPicture& picture, StorageTree* object) {
   if (FindPresentation(*object)) return;
   const uint32_t format = picture.kind == Kind::kBitmap                 ? kBitmapFormat
                           : platform::IsEnhancedMetafile(picture.bytes) ? kEmfFormat
@@ -93,7 +93,7 @@ void CachePresentation(const Presentation& picture, StorageTree* object) {
   object->SetStream(kFirstStream, ToString(writer));
 }
 
-std::optional<Presentation> FindWordPresentation(const StorageTree& object) {
+std::optional<ObjectPicture> FindWordPresentation(const StorageTree& object) {
   const std::string* stream = object.FindStream(kWordStream);
   if (!stream) return std::nullopt;
   return ReadIfIntact([&] {

@@ -5,7 +5,7 @@
 namespace ole {
 namespace {
 
-class MemorySource : public Source {
+class MemorySource : public DataSource {
  public:
   explicit MemorySource(std::string bytes) : bytes_(std::move(bytes)) {}
   uint64_t Size() const override { return bytes_.size(); }
@@ -19,7 +19,7 @@ class MemorySource : public Source {
   std::string bytes_;
 };
 
-class FileSource : public Source {
+class FileSource : public DataSource {
  public:
   bool Open(const std::string& path) {
     if (file_.TryOpen(platform::kOpenShared, path) != 0) return false;
@@ -38,7 +38,7 @@ class FileSource : public Source {
 
 }  // namespace
 
-std::optional<std::string> Source::ReadAll() const {
+std::optional<std::string> DataSource::ReadAll() const {
   std::string bytes(Size(), '\0');
   if (!ReadAt(0, bytes.data(), bytes.size())) return std::nullopt;
   return bytes;

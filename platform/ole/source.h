@@ -9,16 +9,16 @@
 
 namespace ole {
 
-class Source {
+class DataSource {
  public:
-  virtual ~Source() = default;
+  virtual ~DataSource() = default;
   virtual uint64_t Size() const = 0;
   // Reads exactly `count` bytes. Returns false if the data ends earlier.
   virtual bool ReadAt(uint64_t offset, void* buffer, size_t count) const = 0;
 
   std::optional<std::string> ReadAll() const;
 };
-using SourcePtr = std::shared_ptr<const Source>;
+using SourcePtr = std::shared_ptr<const DataSource>;
 
 SourcePtr MakeBytesSource(std::string bytes);
 // Opens a file for reading only. Returns null if this fails.

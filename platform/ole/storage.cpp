@@ -23,7 +23,7 @@ Result CStorage::ConstructFromSource(SourcePtr source) {
   if (!source) return kNotFound;
   std::string start(kSignature.size(), '\0');
   if (!source->ReadAt(0, start.data(), start.size()) || !IsCompoundFile(start)) return kNotCompound;
-  file_ = CompoundReader::Open(std::move(source));
+  file_ = CompoundFileReader::Open(std::move(source));
   return file_ ? kOk : kDamaged;
 }
 

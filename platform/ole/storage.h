@@ -18,7 +18,7 @@ enum Result : int32_t {
   kDamaged = 4,
 };
 
-class CompoundReader;
+class CompoundFileReader;
 
 class CStorage {
  public:
@@ -37,7 +37,7 @@ class CStorage {
   Result DumpToFile(const std::string& path) const;
 
  private:
-  std::shared_ptr<const CompoundReader> file_;
+  std::shared_ptr<const CompoundFileReader> file_;
   uint32_t entry_ = 0;
 };
 

@@ -51,7 +51,7 @@ bool IsCompoundFile(std::string_view start) {
 }
 
 std::optional<StorageTree> ReadCompoundFile(std::string bytes) {
-  const auto file = CompoundReader::Open(MakeBytesSource(std::move(bytes)));
+  const auto file = CompoundFileReader::Open(MakeBytesSource(std::move(bytes)));
   return file ? file->Load(kRootEntry) : std::nullopt;
 }
 

@@ -60,8 +60,8 @@ std::string GetMessageText(uint32_t textId, std::initializer_list<common::Insert
 // Returns the message in all languages of the user interface. Files contain messages in the language of the
 // user who wrote them, so code that looks for a message must try every language.
 const std::vector<std::string>& GetMessageTranslations(uint32_t textId);
-// Shows the message to the user of the running `Session`. For a question, returns whether the user has
-// answered Yes; for all other messages, returns true.
+// Shows the message to the user of the running `InfobaseAndFilterSession`. For a question, returns whether
+// the user has answered Yes; for all other messages, returns true.
 bool ATMessage(MessageKind kind, uint32_t textId, std::initializer_list<common::Insert> inserts = {});
 // Shows the message and always returns false, so that a function can report an error and fail in one
 // statement.

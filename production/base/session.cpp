@@ -13,18 +13,18 @@ User* theUser = nullptr;
 
 }  // namespace
 
-Session::Session(User& user) {
+InfobaseAndFilterSession::InfobaseAndFilterSession(User& user) {
   theUser = &user;
 }
 
-Session::~Session() {
+InfobaseAndFilterSession::~InfobaseAndFilterSession() {
   TavFlt_EndToolSession(std::exchange(toolSession, nullptr));
   if (manager_) Tav_DestroySession(manager_);
   if (initialized_) Tav_Terminate();
   theUser = nullptr;
 }
 
-int32_t Session::Start(uint32_t locale) {
+int32_t InfobaseAndFilterSession::Start(uint32_t locale) {
   initialized_ = Tav_Initialize(locale) == TAV_OK;
   if (Tav_CreateSession(&manager_) != TAV_OK) return msg::kCannotLogIn;
   if (TavFlt_BeginToolSession(manager_, nullptr, locale, &toolSession) != 0)

@@ -15,12 +15,12 @@ constexpr char kResourcePattern[] = "Atl%s%s";
 
 // The functions in this library require a session that has been started, and the resource module in
 // `uikit::g_hinstResource`.
-class Session {
+class InfobaseAndFilterSession {
  public:
-  explicit Session(User& user);
-  ~Session();
-  Session(const Session&) = delete;
-  Session& operator=(const Session&) = delete;
+  explicit InfobaseAndFilterSession(User& user);
+  ~InfobaseAndFilterSession();
+  InfobaseAndFilterSession(const InfobaseAndFilterSession&) = delete;
+  InfobaseAndFilterSession& operator=(const InfobaseAndFilterSession&) = delete;
 
   // Starts the session, and registers new tool libraries. Returns 0, or the ID of an error message.
   int32_t Start(uint32_t locale);

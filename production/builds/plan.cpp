@@ -18,7 +18,7 @@ namespace {
 
 constexpr int32_t kUnknownKind = 2034;
 
-void AddOutput(Plan& plan, const PlannedFile& file) {
+void AddOutput(BuildPlan& plan, const PlannedFile& file) {
   if (file.path.empty()) return;
   plan.otherOutputs.push_back(file.path);
   if (platform::EqualNoCase(GetBaseTool(file.filter), kFlatFileFilter))
@@ -27,7 +27,7 @@ void AddOutput(Plan& plan, const PlannedFile& file) {
 
 // Adds a step to the plan. If the step is part of a build, `file` is empty. If the step runs alone, `build`
 // is null and `file` is the output that the user has chosen.
-void AddStep(Plan& plan, const tagATPROJECT& project, const CStep& step, const CBuild* build,
+void AddStep(BuildPlan& plan, const tagATPROJECT& project, const CStep& step, const CBuild* build,
              PlannedFile file) {
   PlannedStep planned{step.key, step.name, step.options, step.input, step.output};
   bool isKnown = true;
@@ -103,7 +103,7 @@ std::optional<Failure> FindClashIn(const std::string& folder, const NeededFiles&
   return std::nullopt;
 }
 
-std::optional<Failure> FindClash(const Plan& plan, const tagATPROJECT& project) {
+std::optional<Failure> FindClash(const BuildPlan& plan, const tagATPROJECT& project) {
   const std::string infobase = project.GetInfobase(), infobaseFile = Identify(infobase);
   NeededFiles needed;
   for (const tagSOURCEFILENODE& source : project.sources) {
@@ -137,7 +137,7 @@ std::optional<Failure> FindClash(const Plan& plan, const tagATPROJECT& project) 
 
 // Returns an error if an output file is open. Without this check, the run would fail only after hours of
 // work.
-std::optional<Failure> FindOpenOutput(const Plan& plan, const tagATPROJECT& project) {
+std::optional<Failure> FindOpenOutput(const BuildPlan& plan, const tagATPROJECT& project) {
   std::vector<std::string> outputs = plan.otherOutputs;
   if (plan.writesInfobase) outputs.push_back(project.GetInfobase());
   for (const std::string& output : outputs) {
@@ -149,8 +149,8 @@ std::optional<Failure> FindOpenOutput(const Plan& plan, const tagATPROJECT& proj
 
 }  // namespace
 
-Plan PlanBuild(const tagATPROJECT& project, const CBuild& build) {
-  Plan plan{.output = project.GetInfobase()};
+BuildPlan PlanBuild(const tagATPROJECT& project, const CBuild& build) {
+  BuildPlan plan{.output = project.GetInfobase()};
   std::optional<Failure> missing;
   for (const STEPTYPE type : kBuildSteps) {
     const CStep* step = build.GetStoredStep(type);
@@ -168,18 +168,18 @@ Plan PlanBuild(const tagATPROJECT& project, const CBuild& build) {
   return plan;
 }
 
-Plan PlanStep(const tagATPROJECT& project, const CStep& step) {
+BuildPlan PlanStep(const tagATPROJECT& project, const CStep& step) {
   PlannedFile file{step.outputPath, step.outputFilter, step.outputOptions};
   if (!file.path.empty()) file.path = JoinPath(project.directory, file.path);
   if (step.type == kOptimize && platform::ArePathsEquivalent(file.path, project.GetInfobase()))
     file.path.clear();
-  Plan plan{.output = step.type == kCreate ? project.GetInfobase() : file.path};
+  BuildPlan plan{.output = step.type == kCreate ? project.GetInfobase() : file.path};
   AddStep(plan, project, step, nullptr, file);
   plan.log = ATProject_GetLogFile(project);
   return plan;
 }
 
-std::optional<Failure> FindConflict(const Plan& plan, const tagATPROJECT& project) {
+std::optional<Failure> FindConflict(const BuildPlan& plan, const tagATPROJECT& project) {
   const std::optional<Failure> clash = FindClash(plan, project);
   return clash ? clash : FindOpenOutput(plan, project);
 }

@@ -30,7 +30,7 @@ struct PlannedStep {
   std::string fileToDelete;  // an intermediate file that is deleted after the step has succeeded
 };
 
-struct Plan {
+struct BuildPlan {
   bool NeedsSources() const {
     return std::ranges::any_of(steps, [](const PlannedStep& step) { return !step.input; });
   }
@@ -50,10 +50,10 @@ struct Plan {
   std::optional<Failure> failure;         // the reason why the run must not start
 };
 
-Plan PlanBuild(const tagATPROJECT& project, const CBuild& build);
-Plan PlanStep(const tagATPROJECT& project, const CStep& step);
+BuildPlan PlanBuild(const tagATPROJECT& project, const CBuild& build);
+BuildPlan PlanStep(const tagATPROJECT& project, const CStep& step);
 // Checks the current state of the files. Returns an error if the run would overwrite a file that it needs, or
 // if an output file is open. This can take a while if there are many sources on a slow connection.
-std::optional<Failure> FindConflict(const Plan& plan, const tagATPROJECT& project);
+std::optional<Failure> FindConflict(const BuildPlan& plan, const tagATPROJECT& project);
 
 }  // namespace production

@@ -85,19 +85,19 @@ bool NeedsPassPhrase(const std::string& infobase) {
   return result == TAV_PASS_PHRASE;
 }
 
-Run::Run(tagATPROJECT& project, const CBuild& build) : project_(project), build_(build) {
+BuildRun::BuildRun(tagATPROJECT& project, const CBuild& build) : project_(project), build_(build) {
   MakePlan();
 }
 
-Run::Run(tagATPROJECT& project, const CStep& step) : project_(project), step_(step) {
+BuildRun::BuildRun(tagATPROJECT& project, const CStep& step) : project_(project), step_(step) {
   MakePlan();
 }
 
-void Run::MakePlan() {
+void BuildRun::MakePlan() {
   plan_ = step_ ? PlanStep(project_, *step_) : PlanBuild(project_, *build_);
 }
 
-bool Run::Check() {
+bool BuildRun::Check() {
   MakePlan();
   if (!plan_.failure) plan_.failure = FindConflict(plan_, project_);
   if (!plan_.failure && LacksPassPhrase()) {
@@ -110,12 +110,12 @@ bool Run::Check() {
 
 // Reports whether the run starts with an existing infobase whose password is needed but hasn't been entered.
 // Project files don't contain passwords.
-bool Run::LacksPassPhrase() const {
+bool BuildRun::LacksPassPhrase() const {
   return project_.buildInfo.passPhrase.empty() && !plan_.steps.empty() &&
          plan_.steps.front().inputKind == STEPIO_INFOBASE && NeedsPassPhrase(project_.GetInfobase());
 }
 
-void Run::Execute(RunWatcher& watcher) {
+void BuildRun::Execute(RunWatcher& watcher) {
   watcher_ = &watcher;
   status_ = {};
   convertedFiles_.clear();
@@ -134,24 +134,24 @@ void Run::Execute(RunWatcher& watcher) {
   EndLog();
 }
 
-void Run::Stop() {
+void BuildRun::Stop() {
   if (status_.outcome == RunStatus::kRunning && !std::exchange(status_.stopped, true) && log_)
     log_->Write(GetMessageText(msg::kStoppedByUser));
 }
 
-int64_t Run::GetElapsedSeconds() const {
+int64_t BuildRun::GetElapsedSeconds() const {
   const bool isRunning = status_.outcome == RunStatus::kRunning && status_.start != 0;
   return std::max<int64_t>((isRunning ? std::time(nullptr) : status_.end) - status_.start, 0);
 }
 
-void Run::SetFailure(Failure failure) {
+void BuildRun::SetFailure(Failure failure) {
   status_.result = failure.result;
   status_.closingLine = std::move(failure.text);
 }
 
 // --- Before the first step ---
 
-std::optional<Failure> Run::MakeDirectory(const std::string& path) {
+std::optional<Failure> BuildRun::MakeDirectory(const std::string& path) {
   if (IsDirectory(path)) return std::nullopt;
   if (!watcher_->Confirm(GetMessageText(msg::kCreateDirectory, {path})))
     return Failure{kUserCancelled, GetMessageText(kUserCancelled)};
@@ -162,7 +162,7 @@ std::optional<Failure> Run::MakeDirectory(const std::string& path) {
   return std::nullopt;
 }
 
-bool Run::PrepareRun() {
+bool BuildRun::PrepareRun() {
   // If the user doesn't want to create the log folder, the log is written next to the infobase.
   std::optional<Failure> failure = MakeDirectory(project_.GetLogDirectory());
   if (failure && failure->result == kUserCancelled) failure.reset();
@@ -211,7 +211,7 @@ bool Run::PrepareRun() {
 
 // Asks before the run replaces an infobase that has shadow files in its folder. Shadow files contain readers'
 // notes. Without a master, the new infobase has a new identity, so these files can never be opened again.
-bool Run::MayLoseNotes() {
+bool BuildRun::MayLoseNotes() {
   if (!plan_.createsWithoutMaster || !PathExists(project_.GetInfobase())) return true;
   const std::vector<std::string> notes =
       FindShadowFiles(project_.GetInfobase(), project_.buildInfo.passPhrase);
@@ -222,15 +222,15 @@ bool Run::MayLoseNotes() {
 
 // --- The steps ---
 
-void Run::RegisterCallbacks() {
+void BuildRun::RegisterCallbacks() {
   const auto onMessage = [](void* context, const char* text, FLTLOGTYPE kind) {
-    Run& run = *static_cast<Run*>(context);
+    BuildRun& run = *static_cast<BuildRun*>(context);
     run.log_->Write(text, kind);
     run.watcher_->OnProgress();
   };
   const auto onStatus = [](void* context, uint32_t overall, uint32_t percent, const char* file,
                            const char* text) {
-    Run& run = *static_cast<Run*>(context);
+    BuildRun& run = *static_cast<BuildRun*>(context);
     run.status_.stepPercent = std::min(overall, kWhole);
     run.status_.filePercent = std::min(percent, kWhole);
     if (file && run.status_.file != file) run.log_->SetCurrentSource(run.status_.file = file);
@@ -244,7 +244,7 @@ void Run::RegisterCallbacks() {
   if (build_) TavFlt_RegisterLogSeverity(GetToolSession(), build_->GetLogSeverity(), FLTLOG_TELL_SUPPRESSED);
 }
 
-void Run::RunSteps() {
+void BuildRun::RunSteps() {
   if (!plan_.validatorDirectory.empty() && !DeleteValidatorFiles(plan_.validatorDirectory))
     return SetFailure({kNoDirectory, GetMessageText(kNoDirectory, {plan_.validatorDirectory})});
   const InFolder working(project_.directory);
@@ -254,7 +254,7 @@ void Run::RunSteps() {
       GetToolSession(),
       [this](const std::string& question) { return watcher_->ConfirmWithDefaultNo(question); },
       confirmedPaths_);
-  flt::RunFiles& files = flt::GetRunFiles(GetToolSession());
+  flt::InputAndOutputFiles& files = flt::GetRunFiles(GetToolSession());
   for (const tagSOURCEFILENODE& source : project_.sources)
     if (source.type == kFile) files.AddReadFile(project_.GetPath(source));
   for (const std::string& path : {project_.GetMaster(), project_.file}) files.AddReadFile(path);
@@ -298,7 +298,7 @@ void Run::RunSteps() {
   TavFlt_RegisterStatusCallBackA(GetToolSession(), nullptr, nullptr);
 }
 
-int32_t Run::RunStep(const PlannedStep& step) {
+int32_t BuildRun::RunStep(const PlannedStep& step) {
   std::vector<PlannedFile> inputs;
   if (step.input) {
     inputs = {*step.input};
@@ -311,7 +311,7 @@ int32_t Run::RunStep(const PlannedStep& step) {
   info.validatorDirectory = project_.GetValidatorDirectory();
   _FLTBUILDINFO* const slot = GetToolSession()->buildInfo;
 
-  flt::RunFiles& files = flt::GetRunFiles(GetToolSession());
+  flt::InputAndOutputFiles& files = flt::GetRunFiles(GetToolSession());
   files.written.clear();
   files.parts.clear();
   const FileList input(step.inputKind, inputs);
@@ -341,7 +341,7 @@ int32_t Run::RunStep(const PlannedStep& step) {
 
 // Deletes the intermediate file, the definitions and pictures that were written with it, and folders that are
 // empty afterwards.
-void Run::DeleteIntermediate(const std::string& path) const {
+void BuildRun::DeleteIntermediate(const std::string& path) const {
   std::error_code ignored;
   std::string full;
   if (!platform::GetFullPath(path, &full)) full = path;
@@ -363,7 +363,7 @@ void Run::DeleteIntermediate(const std::string& path) const {
 
 // Finishes the report. If the report lists problems, the run was still successful. It has failed only if
 // files couldn't be read or checked.
-void Run::FinishReport() {
+void BuildRun::FinishReport() {
   const bool hasFindings =
       status_.result == TFERR_STEP_TEST || (status_.result > 0 && !ATGetError(status_.result));
   const CLogMessage* log = TavFltX_GetLogMessageClass(GetToolSession());
@@ -376,12 +376,12 @@ void Run::FinishReport() {
 
 // --- The end ---
 
-std::filesystem::file_time_type Run::GetInfobaseTime() const {
+std::filesystem::file_time_type BuildRun::GetInfobaseTime() const {
   std::error_code missing;
   return std::filesystem::last_write_time(project_.GetInfobase(), missing);
 }
 
-void Run::FinishStatus() {
+void BuildRun::FinishStatus() {
   if (status_.stopped && (status_.result == 0 || status_.result == TFERR_CANCELLED)) {
     std::string text = GetMessageText(step_ ? msg::kAbortingStep : msg::kAbortingBuild, {GetName()});
     if (plan_.writesInfobase && PathExists(project_.GetInfobase()))
@@ -406,7 +406,7 @@ void Run::FinishStatus() {
   status_.end = std::time(nullptr);
 }
 
-void Run::EndLog() {
+void BuildRun::EndLog() {
   log_->WriteResult(status_.closingLine);
   log_->Write(FormatTime(msg::kEndTime, status_.end));
   log_->Write(GetElapsedTimeFormat(GetElapsedSeconds()));

@@ -47,11 +47,11 @@ struct RunStatus {
   std::time_t start = 0, end = 0;
 };
 
-class Run {
+class BuildRun {
  public:
   // The project must not change during the lifetime of this object.
-  Run(tagATPROJECT& project, const CBuild& build);
-  Run(tagATPROJECT& project, const CStep& step);
+  BuildRun(tagATPROJECT& project, const CBuild& build);
+  BuildRun(tagATPROJECT& project, const CStep& step);
 
   // Checks whether the run can start with the current files. If this returns false, `GetPlan().failure`
   // contains the reason. The check accesses every source file, so it can take a while.
@@ -65,7 +65,7 @@ class Run {
   tagATPROJECT& GetProject() const { return project_; }
   const CStep* GetStep() const { return step_ ? &*step_ : nullptr; }  // null for a build
   std::string GetName() const { return step_ ? step_->name : GetDisplayBuildName(build_->name); }
-  const Plan& GetPlan() const { return plan_; }
+  const BuildPlan& GetPlan() const { return plan_; }
   const RunStatus& GetStatus() const { return status_; }
   int64_t GetElapsedSeconds() const;
 
@@ -88,7 +88,7 @@ class Run {
   tagATPROJECT& project_;
   std::optional<CBuild> build_;
   std::optional<CStep> step_;
-  Plan plan_;
+  BuildPlan plan_;
   RunStatus status_;
   std::filesystem::file_time_type oldInfobaseTime_;
   std::vector<std::string> convertedFiles_;
@@ -96,7 +96,7 @@ class Run {
   // all files in this folder.
   std::set<std::string> confirmedPaths_;
   RunWatcher* watcher_ = nullptr;
-  std::optional<RunLog> log_;  // created by `Execute`
+  std::optional<BuildLog> log_;  // created by `Execute`
   bool isChecked_ = false;
 };
 

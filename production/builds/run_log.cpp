@@ -25,7 +25,7 @@ bool BeginsWithTime(std::string_view text, uint32_t format) {
   });
 }
 
-// Reports whether the text begins with the lines that `RunLog::Create` writes.
+// Reports whether the text begins with the lines that `BuildLog::Create` writes.
 bool BeginsLikeLog(std::string_view text) {
   const size_t lineEnd = text.find('\n');
   return lineEnd != text.npos && BeginsWithTime(text, msg::kStartDate) &&
@@ -50,7 +50,7 @@ bool IsForeignLog(const std::string& path) {
   return !start || (!start->empty() && !BeginsLikeLog(*start));
 }
 
-int RunLog::Create(const std::string& path) {
+int BuildLog::Create(const std::string& path) {
   if (showsMessages_) watcher_.AddMessage(GetMessageText(msg::kCreatingLog, {path}));
   file_ = CreateLog(path);
   const int error = file_ ? 0 : platform::ErrorFromErrno(errno);
@@ -60,7 +60,7 @@ int RunLog::Create(const std::string& path) {
   return error;
 }
 
-void RunLog::Write(const char* text, FLTLOGTYPE kind) {
+void BuildLog::Write(const char* text, FLTLOGTYPE kind) {
   constexpr size_t kMaxListed = 1001;
   if (kind == FLTLOG_SOURCE && text) source_ = text;
   const bool isFirstFailure = kind == FLTLOG_FAILURE && status_.failures++ == 0 && text;
@@ -77,17 +77,17 @@ void RunLog::Write(const char* text, FLTLOGTYPE kind) {
   if (file_) std::fputs((platform::MixedToUtf8(text) + "\r\n").c_str(), file_);
 }
 
-void RunLog::WriteResult(const std::string& line) {
+void BuildLog::WriteResult(const std::string& line) {
   const bool showsMessages = std::exchange(showsMessages_, true);
   Write(line);
   showsMessages_ = showsMessages;
 }
 
-bool RunLog::Flush() {
+bool BuildLog::Flush() {
   return !file_ || (std::fflush(file_) == 0 && std::ferror(file_) == 0);
 }
 
-void RunLog::Close() {
+void BuildLog::Close() {
   if (file_) std::fclose(std::exchange(file_, nullptr));
 }
 

@@ -17,14 +17,14 @@ class RunWatcher;
 // all languages.
 bool IsForeignLog(const std::string& path);
 
-class RunLog {
+class BuildLog {
  public:
   // Messages are counted in `status`. If `showMessages` is true, they are also passed to `watcher`.
-  RunLog(RunStatus& status, RunWatcher& watcher, bool showMessages)
+  BuildLog(RunStatus& status, RunWatcher& watcher, bool showMessages)
       : status_(status), watcher_(watcher), showsMessages_(showMessages) {}
-  ~RunLog() { Close(); }
-  RunLog(const RunLog&) = delete;
-  RunLog& operator=(const RunLog&) = delete;
+  ~BuildLog() { Close(); }
+  BuildLog(const BuildLog&) = delete;
+  BuildLog& operator=(const BuildLog&) = delete;
 
   // Returns 0, or a platform::FileError if the file can't be created. In this case, the first lines are still
   // added to the list of messages.

@@ -50,8 +50,8 @@ QPixmap Lighten(const QPixmap& picture, float leastLightness) {
 
 }  // namespace
 
-COpenFileDialog::COpenFileDialog(uint32_t titleId, uint32_t okTextId, std::vector<desk::FileFilter> types,
-                                 const tagATPROJECT* project) {
+COpenFileDialog::COpenFileDialog(uint32_t titleId, uint32_t okTextId,
+                                 std::vector<desk::FileDialogFilter> types, const tagATPROJECT* project) {
   title = GetMessageText(titleId);
   okText = GetMessageText(okTextId);
   filters = std::move(types);
@@ -79,12 +79,12 @@ void StartDialogsInFolderOf(const std::string& path) {
   NoteFolder(true, path);
 }
 
-std::vector<desk::FileFilter> GetFileTypes(uint32_t textId) {
+std::vector<desk::FileDialogFilter> GetFileTypes(uint32_t textId) {
   return uikit::ParseFileFilters(GetMessageText(textId));
 }
 
-std::vector<desk::FileFilter> GetFileTypes(const Tools& filters, const char* type) {
-  std::vector<desk::FileFilter> types;
+std::vector<desk::FileDialogFilter> GetFileTypes(const Tools& filters, const char* type) {
+  std::vector<desk::FileDialogFilter> types;
   for (const Tool& filter : filters) {
     std::string patterns = GetFilterPatternByName(filter.key, type);
     std::ranges::replace_if(
@@ -145,7 +145,7 @@ QIcon GetSourceIcon(const tagSOURCEFILENODE& source) {
   if (source.info.status == FileInfo::kMissing)
     return QIcon::fromTheme("emblem-warning", style->standardIcon(QStyle::SP_MessageBoxWarning));
   const QMimeType type =
-      QMimeDatabase().mimeTypeForFile(desk::MixedToQt(source.path), QMimeDatabase::MatchExtension);
+      QMimeDatabase().mimeTypeForFile(desk::DisplayedTextToQt(source.path), QMimeDatabase::MatchExtension);
   QIcon icon = QIcon::fromTheme(type.isDefault() ? "text-x-generic" : type.iconName(),
                                 style->standardIcon(QStyle::SP_FileIcon));
   constexpr QSize kWithoutPaper(16, 16), kWithPaper(32, 32);

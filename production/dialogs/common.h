@@ -22,7 +22,7 @@ constexpr uint32_t kBanner = 144;
 struct COpenFileDialog : desk::FileDialog {
   // The dialog starts in the folder where the user last chose a file. If `project` is given and the
   // preference `browseInProject` is set, the dialog starts in the project's directory instead.
-  COpenFileDialog(uint32_t titleId, uint32_t okTextId, std::vector<desk::FileFilter> types,
+  COpenFileDialog(uint32_t titleId, uint32_t okTextId, std::vector<desk::FileDialogFilter> types,
                   const tagATPROJECT* project = nullptr);
 
   // These functions return false if the user cancels the dialog.
@@ -35,8 +35,8 @@ struct COpenFileDialog : desk::FileDialog {
 // Makes the next dialog start in the folder of this file. Call this after the user has specified a file
 // without a dialog, for example in a text field.
 void StartDialogsInFolderOf(const std::string& path);
-std::vector<desk::FileFilter> GetFileTypes(uint32_t textId);
-std::vector<desk::FileFilter> GetFileTypes(const Tools& filters, const char* type);
+std::vector<desk::FileDialogFilter> GetFileTypes(uint32_t textId);
+std::vector<desk::FileDialogFilter> GetFileTypes(const Tools& filters, const char* type);
 // Creates a dialog for choosing an infobase. The file doesn't have to exist.
 COpenFileDialog MakeInfobaseDialog(uint32_t titleId, const tagATPROJECT* project);
 

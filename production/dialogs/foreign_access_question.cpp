@@ -13,7 +13,7 @@ namespace {
 // removed, because they could push the end of the command out of sight. Invisible formatting characters are
 // replaced, because they could change the order in which the text appears.
 QString Shown(const std::string& command) {
-  QString text = desk::MixedToQt(command).simplified();
+  QString text = desk::DisplayedTextToQt(command).simplified();
   for (QChar& character : text) {
     if (character.category() == QChar::Other_Format) character = QChar::ReplacementCharacter;
   }

@@ -119,7 +119,7 @@ class CFrontDlg : public Dialog {
     constexpr size_t kNameCharacters = 52;
     constexpr int kIndent = 24;
     for (const std::string& path : recent)
-      list_->addItem(desk::MixedToQt(uikit::AbbreviateName(path, kNameCharacters, true)));
+      list_->addItem(desk::DisplayedTextToQt(uikit::AbbreviateName(path, kNameCharacters, true)));
     list_->setCurrentRow(0);
     list_->setEnabled(false);
     list_->setMinimumWidth(kNameCharacters * fontMetrics().averageCharWidth());

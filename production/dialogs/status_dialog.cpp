@@ -24,7 +24,7 @@ namespace {
 // messages aren't counted.
 class Counters {
  public:
-  explicit Counters(const Run& run) : run_(run) {
+  explicit Counters(const BuildRun& run) : run_(run) {
     constexpr int kMinCountWidth = 48;
     for (QLabel* count : {failures_, errors_, warnings_}) count->setMinimumWidth(kMinCountWidth);
     row_->setLayout(Row({Static(1197, msg::kFailuresLabel), failures_, Static(1198, msg::kErrorsLabel),
@@ -47,7 +47,7 @@ class Counters {
   }
 
  private:
-  const Run& run_;
+  const BuildRun& run_;
   QWidget* row_ = new QWidget;
   QLabel *failures_ = Static(1015), *errors_ = Static(1013), *warnings_ = Static(1014);
 };
@@ -67,7 +67,7 @@ void SetPercent(QProgressBar* bar, uint32_t percent) {
 
 class CCompleteDlg : public Dialog {
  public:
-  CCompleteDlg(QWidget* parent, const production::Run& run)
+  CCompleteDlg(QWidget* parent, const production::BuildRun& run)
       : Dialog(parent, 154, Text(msg::kBuildCompletion), 3004), counters_(run) {
     const CStep* step = run.GetStep();
     if (step) setWindowTitle(Text(msg::kStepCompletion, {GetStepNameByType(step->type)}));
@@ -92,7 +92,7 @@ class CCompleteDlg : public Dialog {
     if (!status.failedFile.empty())
       lines.push_back({Static(0, msg::kFirstFailureLabel), MakePathLabel(1037, status.failedFile)});
     QLabel* reason = Paragraph(1031);
-    reason->setText(desk::MixedToQt(GetReason(status)));
+    reason->setText(desk::DisplayedTextToQt(GetReason(status)));
     reason->setVisible(status.outcome != RunStatus::kSuccessful);
     QLayout* files =
         Form({{Static(1035, outputLabel),
@@ -134,7 +134,7 @@ class CCompleteDlg : public Dialog {
 
 class CStatusDlg : public Dialog, private RunWatcher {
  public:
-  CStatusDlg(QWidget* parent, const std::string& caption, production::Run& run)
+  CStatusDlg(QWidget* parent, const std::string& caption, production::BuildRun& run)
       : Dialog(parent, 173, desk::ToQt(caption), 3018), run_(run), counters_(run), frame_(parent->window()) {
     constexpr int kWidth = 110, kLines = 12;  // characters and lines
     while (frame_->parentWidget()) frame_ = frame_->parentWidget()->window();
@@ -255,7 +255,7 @@ class CStatusDlg : public Dialog, private RunWatcher {
 
   void SelectFirstFailure() {
     const std::string& failure = run_.GetStatus().firstFailure;
-    const auto lines = messages_->findItems(desk::MixedToQt(failure), Qt::MatchExactly);
+    const auto lines = messages_->findItems(desk::DisplayedTextToQt(failure), Qt::MatchExactly);
     if (failure.empty() || lines.isEmpty()) return;
     messages_->setCurrentItem(lines.front());
     messages_->scrollToItem(lines.front(), QAbstractItemView::PositionAtCenter);
@@ -266,7 +266,7 @@ class CStatusDlg : public Dialog, private RunWatcher {
     return desk::Dlg_MessageBox(desk::Wnd_FromWidget(this), question, windowTitle().toStdString(),
                                 desk::kBoxYesNo | desk::kIconWarning | desk::kDefaultSecond) == desk::kIdYes;
   }
-  void AddMessage(const std::string& line) override { waitingLines_ << desk::MixedToQt(line); }
+  void AddMessage(const std::string& line) override { waitingLines_ << desk::DisplayedTextToQt(line); }
 
   // Updates the window. If the display is slow, updates become less frequent, so that they take only a small
   // part of the time.
@@ -299,7 +299,7 @@ class CStatusDlg : public Dialog, private RunWatcher {
     return Dialog::eventFilter(watched, event);
   }
 
-  production::Run& run_;
+  production::BuildRun& run_;
   State state_ = kRunning;
   uint64_t nextPaint_ = 0;
   QStringList waitingLines_;
@@ -317,7 +317,7 @@ class CStatusDlg : public Dialog, private RunWatcher {
 
 }  // namespace
 
-bool RunWithStatusWindow(QWidget* parent, const std::string& caption, Run& run) {
+bool RunWithStatusWindow(QWidget* parent, const std::string& caption, BuildRun& run) {
   if (const std::optional<Failure>& failure = run.GetPlan().failure) {
     GetUser().ShowMessage(kError, failure->text);
     return false;

@@ -11,6 +11,6 @@ namespace production {
 
 // Starts the run immediately, unless it would destroy a file that the project needs. Returns true if the run
 // completed and the user has closed the window.
-bool RunWithStatusWindow(QWidget* parent, const std::string& caption, Run& run);
+bool RunWithStatusWindow(QWidget* parent, const std::string& caption, BuildRun& run);
 
 }  // namespace production

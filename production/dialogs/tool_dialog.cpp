@@ -167,7 +167,7 @@ class CToolDlg : public Dialog {
     if (kind_.type == kExtract && GetBaseTool(step.outputFilter) == "Infobase" &&
         NeedsPassPhrase(project_.GetInfobase()) && !ATMessage(kQuestion, msg::kExtractIsNotProtected))
       return;
-    production::Run run(project_, step);
+    production::BuildRun run(project_, step);
     if (!RunWithStatusWindow(this, GetMessageText(msg::kStepStatus, {GetStepNameByType(kind_.type)}), run))
       return;
     if (IsValidation()) document_.SetReport(Qualify(output_->GetPath()));

@@ -41,7 +41,7 @@ bool CouldRun(const std::string& file) {
   std::string full;
   if (!platform::GetFullPath(file, &full)) full = file;
   const std::string start = flt::ReadFileStart(full, controls::kDetectionBytes).value_or("");
-  return controls::DetectFileKind(platform::GetFileName(full), start).mayBeExecutable;
+  return controls::DetectFileType(platform::GetFileName(full), start).mayBeExecutable;
 }
 
 }  // namespace
@@ -58,7 +58,7 @@ void ViewInfobase(const std::string& path) {
   Report(platform::StartProgram({{JoinPath(folder, kReaderProgram), "-I", path}}), path);
 }
 
-void ViewOutput(const Run& run) {
+void ViewOutput(const BuildRun& run) {
   const CStep* step = run.GetStep();
   if (step && (step->type == kConvert || step->type == kExtract)) {
     AT_WinExec(GetFilterEditorByName(step->outputFilter, FLTTYPE_TO), step->outputPath);

@@ -14,7 +14,7 @@ constexpr char kReaderProgram[] = "brevio";
 // Returns false if the user declined, or if the program couldn't be started.
 bool AT_WinExec(const std::string& program, const std::string& file);
 void ViewInfobase(const std::string& path);
-void ViewOutput(const Run& run);
+void ViewOutput(const BuildRun& run);
 inline void ViewMessageLog(const std::string& path) {
   AT_WinExec({}, path);
 }

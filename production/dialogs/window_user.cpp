@@ -25,7 +25,7 @@ class CFileType : public Dialog {
                        Label(0, msg::kReadItAs), list_}),
                {MakeOkButton(), Button(kApplyToAll, msg::kApplyToAll, [this] { done(kApplyToAll); }), skip,
                 MakeCancelButton(), MakeHelpButton()});
-    setAccessibleDescription(desk::MixedToQt(path));
+    setAccessibleDescription(desk::DisplayedTextToQt(path));
     if (isRecognized) return;
     skip->setDefault(true);
     skip->setFocus();
@@ -39,7 +39,7 @@ class CFileType : public Dialog {
 
 }  // namespace
 
-bool DialogPrompter::ShowMessage(MessageKind kind, const std::string& text) {
+bool MessageDialogPresenter::ShowMessage(MessageKind kind, const std::string& text) {
   QWidget* owner = GetFrontWindow();
   const std::string caption = owner ? owner->windowTitle().toStdString() : "";
   if (auto* const frame = dynamic_cast<workbench::MainWindow*>(owner);
@@ -55,8 +55,8 @@ bool DialogPrompter::ShowMessage(MessageKind kind, const std::string& text) {
   return kind != kQuestion || answer == desk::kIdYes;
 }
 
-TypeChoice DialogPrompter::ChooseFileType(const std::string& path, const Tools& candidates,
-                                          bool isRecognized) {
+TypeChoice MessageDialogPresenter::ChooseFileType(const std::string& path, const Tools& candidates,
+                                                  bool isRecognized) {
   CFileType dialog(path, candidates, isRecognized);
   switch (dialog.Run()) {
     case kOk:

@@ -5,7 +5,7 @@
 
 namespace production {
 
-class DialogPrompter final : public User {
+class MessageDialogPresenter final : public User {
  public:
   bool ShowMessage(MessageKind kind, const std::string& text) override;
   TypeChoice ChooseFileType(const std::string& path, const std::vector<Tool>& candidates,

@@ -56,7 +56,7 @@ void CAtelierDoc::SetTitle(const std::string& title) {
     SetProjectTitle(TitleFromFileName(isFile ? GetFileStem(title) : title), false);
     defaults_.title = project_.title;
   }
-  Document::SetTitle(project_.title);
+  DocumentBase::SetTitle(project_.title);
   if (project_.directory.empty()) {
     SetDefaultDirectory({});
     defaults_.directory = project_.directory;
@@ -101,7 +101,7 @@ bool CAtelierDoc::OnSaveDocument(const std::string& path) {
   if (ATProject_Write(project_, path, &reason) != 0) {
     project_ = before;
     defaults_ = defaultsBefore;
-    Document::SetTitle(project_.title);
+    DocumentBase::SetTitle(project_.title);
     return ShowErrorAndFail(kError, kNotWritten, {path, reason});
   }
   project_.file = path;
@@ -130,7 +130,7 @@ void CAtelierDoc::ApplyNamesFrom(const std::string& path) {
     if (project_.title == defaults_.title) {
       project_.title = CutTitle(TitleFromFileName(GetFileStem(full)));
       if (!project_.buildInfo.title.empty()) project_.buildInfo.title = project_.title;
-      Document::SetTitle(defaults_.title = project_.title);
+      DocumentBase::SetTitle(defaults_.title = project_.title);
     }
     if (project_.directory == defaults_.directory) SetDefaultDirectory(platform::GetDir(full));
     if (hasNameOnly) SetTypedInfobase(JoinPath(project_.directory, platform::GetFileName(infobase)));
@@ -184,7 +184,7 @@ void CAtelierDoc::SetProjectTitle(const std::string& title, bool isInfobaseTitle
   else
     change();
   Set(project_.buildInfo.title, isInfobaseTitle ? project_.title : "");
-  Document::SetTitle(project_.title);
+  DocumentBase::SetTitle(project_.title);
 }
 
 void CAtelierDoc::SetDestInfobase(const std::string& path) {

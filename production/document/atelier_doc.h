@@ -14,7 +14,7 @@ namespace production {
 
 constexpr char kProjectExtension[] = ".atp";
 
-class CAtelierDoc : public workbench::Document {
+class CAtelierDoc : public workbench::DocumentBase {
  public:
   // `onFileInfo` is called when `ApplyFileInfo` has new results to process. It may be called on any thread.
   explicit CAtelierDoc(const BuildList& builds, std::function<void()> onFileInfo = {});
@@ -104,7 +104,7 @@ class CAtelierDoc : public workbench::Document {
   tagATPROJECT project_;
   Defaults defaults_;
   bool isComplete_ = true;
-  FileInfoWorker worker_;
+  SourceFileInfoReader worker_;
   uint64_t lastRequestId_ = 0;
 };
 

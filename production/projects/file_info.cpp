@@ -40,7 +40,7 @@ FileInfo GetFileInfo(tagTOOLSESSION* tool, const tagSOURCEFILENODE& source) {
 
 }  // namespace
 
-struct FileInfoWorker::Shared {
+struct SourceFileInfoReader::Shared {
   struct Lane {
     std::deque<tagSOURCEFILENODE> waiting;
     std::thread thread;
@@ -69,11 +69,12 @@ struct FileInfoWorker::Shared {
   std::map<uint64_t, FileInfo> answers;
 };
 
-FileInfoWorker::FileInfoWorker(std::function<void()> onAnswers) : shared_(std::make_shared<Shared>()) {
+SourceFileInfoReader::SourceFileInfoReader(std::function<void()> onAnswers)
+    : shared_(std::make_shared<Shared>()) {
   shared_->wake = std::move(onAnswers);
 }
 
-FileInfoWorker::~FileInfoWorker() {
+SourceFileInfoReader::~SourceFileInfoReader() {
   constexpr std::chrono::milliseconds kPatience{200};
   std::unique_lock lock(shared_->mutex);
   shared_->wake = nullptr;
@@ -87,7 +88,7 @@ FileInfoWorker::~FileInfoWorker() {
   }
 }
 
-void FileInfoWorker::RequestInfo(std::vector<tagSOURCEFILENODE> sources) {
+void SourceFileInfoReader::RequestInfo(std::vector<tagSOURCEFILENODE> sources) {
   const std::lock_guard lock(shared_->mutex);
   for (tagSOURCEFILENODE& source : sources) shared_->lanes[source.type].waiting.push_back(std::move(source));
   for (Shared::Lane& lane : shared_->lanes) {
@@ -98,7 +99,7 @@ void FileInfoWorker::RequestInfo(std::vector<tagSOURCEFILENODE> sources) {
   }
 }
 
-std::map<uint64_t, FileInfo> FileInfoWorker::TakeAnswers() {
+std::map<uint64_t, FileInfo> SourceFileInfoReader::TakeAnswers() {
   const std::lock_guard lock(shared_->mutex);
   return std::exchange(shared_->answers, {});
 }

@@ -12,12 +12,12 @@ namespace production {
 
 // The threads work on copies of the sources, so the project can be changed or closed while a thread hangs.
 // Files and URLs have separate threads, so that slow servers don't delay the results for files.
-class FileInfoWorker {
+class SourceFileInfoReader {
  public:
   // `onAnswers` is called when the first result since the last call to `TakeAnswers` is available. It may be
   // called on any thread, but never after the destructor has returned.
-  explicit FileInfoWorker(std::function<void()> onAnswers);
-  ~FileInfoWorker();
+  explicit SourceFileInfoReader(std::function<void()> onAnswers);
+  ~SourceFileInfoReader();
 
   // All paths must be absolute.
   void RequestInfo(std::vector<tagSOURCEFILENODE> sources);

@@ -33,7 +33,7 @@ TEST_F(Builds, TranslatesNamesOfDefaultBuilds) {
   for (const char* name : {"Initial Build", "Conversion Build", "Final Build", "Mine"})
     EXPECT_EQ(GetStoredBuildName(GetDisplayBuildName(name)), name);
   CAtelierDoc document(builds_);
-  EXPECT_EQ(production::Run(document.GetProject(), *builds_.GetBuild("Initial Build")).GetName(),
+  EXPECT_EQ(production::BuildRun(document.GetProject(), *builds_.GetBuild("Initial Build")).GetName(),
             "Erster Build");
   uikit::g_hinstResource = uikit::LoadLocaleDLL(nullptr, 1033, kResourcePattern);
 }

@@ -74,7 +74,7 @@ class SessionTest : public Base {
   }
 
   UserType user_;
-  Session session_{user_};
+  InfobaseAndFilterSession session_{user_};
   BuildList builds_;
 };
 

@@ -65,7 +65,7 @@ class Runs : public ProductionTest, protected RunWatcher {
 
   CAtelierDoc document_{builds_};
   tagATPROJECT& project_ = document_.GetProject();
-  std::optional<production::Run> run_;
+  std::optional<production::BuildRun> run_;
   std::vector<std::string> lines_;
 };
 

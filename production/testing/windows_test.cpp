@@ -36,7 +36,7 @@ Widget* Item(ZWND window, int number) {
   return dynamic_cast<Widget*>(Wnd_Widget(window)->findChild<QWidget*>(QString::number(number)));
 }
 
-class Atelier : public SessionTest<DeskTest, DialogPrompter> {
+class Atelier : public SessionTest<DeskTest, MessageDialogPresenter> {
  protected:
   void SetUp() override {
     SessionTest::SetUp();
@@ -728,7 +728,7 @@ TEST_F(Atelier, OpensMaximizedOnAnotherScreen) {
 TEST_F(Atelier, ReportsMissingDisplay) {
   QProcess program;
   program.start("env", {"-u", "DISPLAY", "-u", "WAYLAND_DISPLAY", "-u", "QT_QPA_PLATFORM",
-                        MixedToQt(platform::GetBuildPath("bin/atelier"))});
+                        DisplayedTextToQt(platform::GetBuildPath("bin/atelier"))});
   ASSERT_TRUE(program.waitForFinished(-1));
   EXPECT_EQ(program.exitCode(), 1);
   EXPECT_THAT(program.readAllStandardError().toStdString(), HasSubstr("Brixa Atelier"));

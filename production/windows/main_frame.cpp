@@ -20,15 +20,15 @@
 
 namespace production {
 
-const Program kAtelier{.name = "atelier",
-                       .resources = kResourcePattern,
-                       .key = kProgramKey,
-                       .extension = kProjectExtension,
-                       .titleId = msg::kBrixaAtelier,
-                       .documentNameId = msg::kAtelier,
-                       .fileTypeId = msg::kProjectFiles,
-                       .iconId = 101,
-                       .maxRecentFiles = 5};
+const ProgramDescription kAtelier{.name = "atelier",
+                                  .resources = kResourcePattern,
+                                  .key = kProgramKey,
+                                  .extension = kProjectExtension,
+                                  .titleId = msg::kBrixaAtelier,
+                                  .documentNameId = msg::kAtelier,
+                                  .fileTypeId = msg::kProjectFiles,
+                                  .iconId = 101,
+                                  .maxRecentFiles = 5};
 
 namespace {
 
@@ -190,7 +190,7 @@ std::unique_ptr<CAtelierDoc> CMainFrame::MakeProject() {
       builds_, [this, show] { QMetaObject::invokeMethod(this, show, Qt::QueuedConnection); });
 }
 
-QWidget* CMainFrame::MakeView(Document& document) {
+QWidget* CMainFrame::MakeView(DocumentBase& document) {
   auto* form = new CProjectForm(static_cast<CAtelierDoc&>(document), builds_, GetCommands());
   AssignMnemonics(form, menuLetters_);
   form->ShowFileInfo();  // shows information that arrived during a message box, before this window existed
@@ -203,7 +203,7 @@ std::vector<CProjectForm*> CMainFrame::GetForms() const {
   return forms;
 }
 
-void CMainFrame::OnActiveDocumentChanged(Document* document) {
+void CMainFrame::OnActiveDocumentChanged(DocumentBase* document) {
   GetToolSession()->buildInfo =
       document ? &static_cast<CAtelierDoc*>(document)->GetProject().buildInfo : nullptr;
 }

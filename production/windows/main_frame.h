@@ -6,7 +6,7 @@
 
 namespace production {
 
-extern const workbench::Program kAtelier;
+extern const workbench::ProgramDescription kAtelier;
 
 class CMainFrame : public workbench::MainWindow {
  public:
@@ -19,10 +19,10 @@ class CMainFrame : public workbench::MainWindow {
   CProjectForm* GetActiveForm() const { return static_cast<CProjectForm*>(GetActiveView()); }
 
  protected:
-  std::unique_ptr<workbench::Document> MakeDocument() override { return MakeProject(); }
-  QWidget* MakeView(workbench::Document& document) override;
+  std::unique_ptr<workbench::DocumentBase> MakeDocument() override { return MakeProject(); }
+  QWidget* MakeView(workbench::DocumentBase& document) override;
   void PlaceChildWindow(QMdiSubWindow* child, QSize area, const QMdiSubWindow* before) override;
-  void OnActiveDocumentChanged(workbench::Document* document) override;
+  void OnActiveDocumentChanged(workbench::DocumentBase* document) override;
   void OnRefresh() override;
   void OnClosing() override;
   std::string GetStartFolder() const override;

@@ -173,7 +173,7 @@ void CProjectForm::UpdateBuildList() {
                 defaultKey = build_->itemData(build_->findText(shown(project_.defaultBuild))).toString();
   std::vector<std::pair<QString, QString>> builds;
   for (const CBuild& build : builds_.GetAll()) {
-    builds.emplace_back(shown(build.name), desk::MixedToQt(build.GetKeyName()));
+    builds.emplace_back(shown(build.name), desk::DisplayedTextToQt(build.GetKeyName()));
     if (builds.back().second == defaultKey) document_.SetDefaultBuild(build.name);
   }
   std::ranges::sort(
@@ -249,7 +249,7 @@ void CProjectForm::OnBrowse() {
 void CProjectForm::OnBuild() {
   document_.ChooseFreeInfobaseName();
   UpdateInfobaseField();
-  Run run(project_, GetBuild());
+  BuildRun run(project_, GetBuild());
   const bool hasBuilt = RunWithStatusWindow(this, GetMessageText(msg::kBuildStatus), run);
   // If this build used the master and the default build doesn't, make this build the default. Otherwise, if
   // the project is closed and opened again, the default build is selected, and the next edition is built

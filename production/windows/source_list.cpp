@@ -76,13 +76,13 @@ class CSourceList::Model : public QAbstractTableModel {
     if (!index.isValid() || index.row() >= std::ssize(project_.sources)) return {};
     const tagSOURCEFILENODE& source = project_.sources[index.row()];
     if (role == Qt::DisplayRole)
-      return Padded(desk::MixedToQt(CellText(source, index.column())), index.column());
+      return Padded(desk::DisplayedTextToQt(CellText(source, index.column())), index.column());
     if (role == Qt::TextAlignmentRole) return GetAlignment(index.column());
     if (role == Qt::DecorationRole && index.column() == kName) return GetSourceIcon(source);
     if (index.column() != kName) return {};
     const std::string path = project_.GetPath(source);
     const bool isMissing = source.info.status == FileInfo::kMissing;
-    const QString news = isMissing ? Text(msg::kFileNotFound, {path}) : desk::MixedToQt(path);
+    const QString news = isMissing ? Text(msg::kFileNotFound, {path}) : desk::DisplayedTextToQt(path);
     if (role == Qt::ToolTipRole) return desk::EscapeTipText(news);
     return role == Qt::AccessibleTextRole && isMissing ? news : QVariant();
   }
@@ -242,9 +242,9 @@ void CSourceList::Sort(int column) {
 
   const auto by = [&](auto keyOf) { return SortedOrder(project.sources, isDescending_, keyOf); };
   const auto textOf = [&](const tagSOURCEFILENODE& source) {
-    return desk::GetNameCollator().sortKey(desk::MixedToQt(column == kName   ? source.GetDisplayName()
-                                                           : column == kPath ? project.GetPath(source)
-                                                                             : source.description));
+    return desk::GetNameCollator().sortKey(desk::DisplayedTextToQt(column == kName   ? source.GetDisplayName()
+                                                                   : column == kPath ? project.GetPath(source)
+                                                                                     : source.description));
   };
   const std::vector<size_t> order = column == kSize ? by([](const auto& source) { return source.info.size; })
                                     : column == kModified

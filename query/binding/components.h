@@ -16,9 +16,9 @@ namespace query {
 
 // Starts each query component when it is first needed, and keeps it running. Therefore, use the same object
 // for all queries. The object must not be used by several threads at the same time.
-class Components {
+class QueryTranslationDispatcher {
  public:
-  explicit Components(uint32_t locale = 0) : locale_(locale) {}
+  explicit QueryTranslationDispatcher(uint32_t locale = 0) : locale_(locale) {}
 
   // Applies to all later calls. See QueryComponentBinding.
   void SetInfobaseVersion(uint32_t version);

@@ -30,19 +30,19 @@ TEST_F(ComponentsTest, BothComponentsAreRegistered) {
 }
 
 TEST_F(ComponentsTest, PrefixSelectsComponentAndIsPreserved) {
-  Components components(kEnglish);
+  QueryTranslationDispatcher components(kEnglish);
   const std::string natural = "[ CQC: " + std::string(kNaturalComponent) + "]";
   EXPECT_EQ(components.Translate(natural + "a", MakeMaxHitsOption(20) + "[x][SELECTED]").text,
             "[selected][rank,20:[sum:[stem:a]]][comment,1:a]");
   EXPECT_EQ(components.TranslateNatural("a").text, "[rank,50:[sum:[stem:a]]][comment,1:a]");
-  EXPECT_EQ(Components(kGerman).TranslateNatural("Wo finde ich a").text,
+  EXPECT_EQ(QueryTranslationDispatcher(kGerman).TranslateNatural("Wo finde ich a").text,
             "[rank,50:[sum:[stem:a]]][comment,14:Wo finde ich a]");
   EXPECT_EQ(components.Translate("a", "[maxhits,3][selected] [server,31]").text, "[selected]a [comment,1:a]");
   EXPECT_EQ(components.UnTranslate("a [comment,1:b]").text, "b");
 
   const ComponentResult stored = components.Encode(natural + "[Group g] or b");
   EXPECT_EQ(stored.text, MakePrefix(kNaturalComponent) + "[\3\17 \5\0g\5] \3\5 b"s);
-  EXPECT_EQ(Components(kGerman).Decode(stored.text).text,
+  EXPECT_EQ(QueryTranslationDispatcher(kGerman).Decode(stored.text).text,
             MakePrefix(kNaturalComponent) + "[Gruppe g] oder b");
   EXPECT_EQ(components.Decode("\0031\3a\3", kOlderStoredOption).text, "a");
 
@@ -56,7 +56,7 @@ TEST_F(ComponentsTest, PrefixSelectsComponentAndIsPreserved) {
 TEST_F(ComponentsTest, LoadsOnlyListedComponents) {
   ASSERT_TRUE(
       common::WriteOption(common::kMachineRoot, std::string(kComponentsKey) + "\\a", "b", "ZrAdvQC.dll"));
-  Components components(kEnglish);
+  QueryTranslationDispatcher components(kEnglish);
   for (const char* query : {"[CQC:a\\b]x y", "[CQC:a]x y", "[CQC:]x y"}) {
     EXPECT_EQ(components.Translate(query).text, "x y");
     EXPECT_EQ(components.Encode(query).code, QUERY_FAILED);
@@ -103,7 +103,7 @@ TEST_F(ComponentsTest, EachHandleKeepsItsLanguage) {
   for (const uint32_t locale : {kEnglish, kGerman, 0u, kEnglish})
     threads.emplace_back([locale] {
       for (int i = 0; i < 50; ++i)
-        EXPECT_EQ(Components(locale).Decode("\3\5").text, locale == kEnglish ? "or" : "oder");
+        EXPECT_EQ(QueryTranslationDispatcher(locale).Decode("\3\5").text, locale == kEnglish ? "or" : "oder");
     });
 }
 

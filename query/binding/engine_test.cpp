@@ -32,7 +32,7 @@ class EngineTest : public platform::TestFolder {
   }
 
   QueryTestInfobase library;
-  Components english{0x409}, german{0x407};
+  QueryTranslationDispatcher english{0x409}, german{0x407};
 };
 
 TEST_F(EngineTest, ExamplesFindExpectedRecords) {
@@ -86,7 +86,7 @@ TEST_F(EngineTest, QueryMapResemblesTypedQuery) {
       {"elm%", "elm;elms;%;"},
   };
   for (const auto& [typed, labels] : kCases) EXPECT_EQ(Ask(english.Translate(typed).text).labels, labels);
-  EXPECT_EQ(TranslateMap("[field,Note]a\\[", Vocabulary::Load(0x407).value()), "[Notiz:a[]");
+  EXPECT_EQ(TranslateMap("[field,Note]a\\[", LocalizedKeywords::Load(0x407).value()), "[Notiz:a[]");
 }
 
 TEST_F(EngineTest, StoredQueriesWorkAfterItemIsRenamed) {

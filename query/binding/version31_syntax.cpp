@@ -37,7 +37,8 @@ void Check(int32_t result) {
 
 class Reader {
  public:
-  Reader(std::string_view query, const Vocabulary& vocabulary) : scanner_(query, kHeadingPaths, vocabulary) {}
+  Reader(std::string_view query, const LocalizedKeywords& vocabulary)
+      : scanner_(query, kHeadingPaths, vocabulary) {}
 
   // Reads the contents of an element up to its "]", or the whole query if `depth` is 0. `depth` is the number
   // of open elements. At the end of the query, all open elements are closed.
@@ -179,7 +180,7 @@ class Rewriter {
   size_t levelNames_ = 0;
 };
 
-void Write(std::string& out, const Pieces& pieces, const Vocabulary& vocabulary) {
+void Write(std::string& out, const Pieces& pieces, const LocalizedKeywords& vocabulary) {
   bool followsRun = false;
   for (const Piece& piece : pieces) {
     // If this piece and the previous one are both text, an element between them has been moved away. So they
@@ -201,7 +202,7 @@ void Write(std::string& out, const Pieces& pieces, const Vocabulary& vocabulary)
 }  // namespace
 
 ComponentResult QueryText_Translate31To4(tagTAV* infobase, std::string_view query,
-                                         const Vocabulary& vocabulary) {
+                                         const LocalizedKeywords& vocabulary) {
   try {
     Piece whole{kNone};
     Reader(query, vocabulary).Read(whole, 0);

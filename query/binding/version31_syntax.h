@@ -13,6 +13,6 @@ namespace query {
 // In the result, `code` is 0, a QUERYERROR (see Vocabulary::Message), or an error code from the manager
 // library.
 ComponentResult QueryText_Translate31To4(tagTAV* infobase, std::string_view query,
-                                         const Vocabulary& vocabulary);
+                                         const LocalizedKeywords& vocabulary);
 
 }  // namespace query

@@ -29,8 +29,8 @@ bool HasOption(const char* options, std::string_view wanted) {
   });
 }
 
-Completer GetCompleter(const tagQUERYCOMPONENT& component) {
-  return Completer(component.isServerSyntax ? kHeadingPaths : kCurrentSyntax, component.vocabulary);
+QueryAutocompleter GetCompleter(const tagQUERYCOMPONENT& component) {
+  return QueryAutocompleter(component.isServerSyntax ? kHeadingPaths : kCurrentSyntax, component.vocabulary);
 }
 
 std::string_view GetPrefix(const tagQUERYSTRINGA& query) {
@@ -106,7 +106,7 @@ int32_t Query_DestroyListIterator(tagQUERYCOMPONENT*, tagVLISTBOXITERATOR*) {
 int32_t Query_TypeaheadA(tagQUERYCOMPONENT* component, const char* entry, int32_t force,
                          const tagQUERYSTRINGA* in, tagQUERYSTRINGA* out) {
   return RunApiCall([&] {
-    const Completer completer = GetCompleter(*component);
+    const QueryAutocompleter completer = GetCompleter(*component);
     const TypedQuery done = force ? completer.ForceBlowIn(GetTyped(*in), ToStringView(entry))
                                   : completer.BlowInString(GetTyped(*in), ToStringView(entry));
     const std::string prefix(GetPrefix(*in));

@@ -37,7 +37,7 @@ extern "C" {
 
 int32_t Query_GetPropertiesA(tagQUERYPROPERTIESA* properties, uint32_t locale) {
   return RunApiCall([&] {
-    const std::optional<Vocabulary> texts = Vocabulary::Load(locale);
+    const std::optional<LocalizedKeywords> texts = LocalizedKeywords::Load(locale);
     if (!texts) return QUERY_FAILED;
     CopyToBuffer(texts->Text(kThisComponent.nameText), properties->name, sizeof properties->name);
     CopyToBuffer(texts->Text(kThisComponent.descriptionText), properties->description,
@@ -51,7 +51,7 @@ int32_t Query_GetPropertiesA(tagQUERYPROPERTIESA* properties, uint32_t locale) {
 int32_t Query_StartQuery(uint32_t locale, tagQUERYCOMPONENT** component, char* error, uint32_t size) {
   return RunApiCall([&] {
     std::string reason;
-    const std::optional<Vocabulary> vocabulary = Vocabulary::Load(locale, &reason);
+    const std::optional<LocalizedKeywords> vocabulary = LocalizedKeywords::Load(locale, &reason);
     CopyToBuffer(reason, error, size);
     *component = vocabulary ? new tagQUERYCOMPONENT{*vocabulary} : nullptr;
     return vocabulary ? QUERY_OK : QUERY_FAILED;

@@ -8,7 +8,7 @@
 #include "query/vocabulary.h"
 
 struct tagQUERYCOMPONENT {
-  query::Vocabulary vocabulary;
+  query::LocalizedKeywords vocabulary;
   // True if the infobase is older than version 4. The engine for such infobases reads queries as the user
   // typed them.
   bool isServerSyntax = false;

@@ -94,8 +94,8 @@ bool Import(KxMsgProc reader, ZWND view, tagTOOLSESSION* tools, const Source& so
   const std::string shown = flt::WithoutPassword(source.url);
   // Include warnings, because missing pictures are reported as warnings.
   reader::FilterErrorLog errors(tools, FLTLOG_WARNING);
-  StatusDialog status(tools, shown);
-  reader::ImportedRecords imported;
+  ImportStatusDialog status(tools, shown);
+  reader::ImportedRecordInserter imported;
   const auto import = [&] {
     imported = reader::ImportRecords(tools, document, [&](tagFLTSESSION* session) {
       return TavFlt_ImportFileA(session, source.filter.c_str(), source.url.c_str());

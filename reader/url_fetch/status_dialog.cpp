@@ -17,7 +17,7 @@ enum Control { kDocument = 1003, kActivity, kBar = 1007 };
 
 }  // namespace
 
-bool StatusDialog::Run(ZWND owner, const std::function<void()>& work) {
+bool ImportStatusDialog::Run(ZWND owner, const std::function<void()>& work) {
   std::exception_ptr failure;
   const auto runWork = [&] {
     const ZWND frame = Wnd_GetTopLevel(owner);
@@ -49,9 +49,9 @@ bool StatusDialog::Run(ZWND owner, const std::function<void()>& work) {
   return result != kDialogFailed;
 }
 
-FLTSTATUSRET StatusDialog::ProgressStatus(void* context, uint32_t, uint32_t percent, const char* first,
-                                          const char* second) {
-  auto& self = *static_cast<StatusDialog*>(context);
+FLTSTATUSRET ImportStatusDialog::ProgressStatus(void* context, uint32_t, uint32_t percent, const char* first,
+                                                const char* second) {
+  auto& self = *static_cast<ImportStatusDialog*>(context);
   flt::CatchExceptions(self.tools_, [&] {
     self.ShowProgress(percent, flt::ToStringView(first), flt::ToStringView(second));
     Loop_ProcessWindowEvents(self.dialog_);
@@ -60,7 +60,7 @@ FLTSTATUSRET StatusDialog::ProgressStatus(void* context, uint32_t, uint32_t perc
   return self.isCancelled_ ? FLTSTATUS_STOP : FLTSTATUS_CONTINUE;
 }
 
-void StatusDialog::ShowProgress(uint32_t percent, std::string_view first, std::string_view second) {
+void ImportStatusDialog::ShowProgress(uint32_t percent, std::string_view first, std::string_view second) {
   const std::string retrieving = flt::Messages(tools_).GetString(kRetrievingText);
   if (second.starts_with(retrieving + ' ')) {
     first = second.substr(retrieving.size() + 1);

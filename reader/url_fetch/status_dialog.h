@@ -10,9 +10,9 @@
 
 namespace url_fetch {
 
-class StatusDialog {
+class ImportStatusDialog {
  public:
-  StatusDialog(tagTOOLSESSION* tools, std::string url) : tools_(tools), url_(std::move(url)) {}
+  ImportStatusDialog(tagTOOLSESSION* tools, std::string url) : tools_(tools), url_(std::move(url)) {}
 
   // Returns false if the dialog can't be shown. In this case, `work` isn't called.
   bool Run(ZWND owner, const std::function<void()>& work);

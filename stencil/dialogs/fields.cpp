@@ -38,7 +38,7 @@ QSize QueryField::sizeHint() const {
 
 void QueryField::keyPressEvent(QKeyEvent* event) {
   if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) return event->ignore();
-  Memo::keyPressEvent(event);
+  MultilineTextField::keyPressEvent(event);
 }
 
 // Shortens a text that exceeds the maximum length, by removing the characters before the caret, which were

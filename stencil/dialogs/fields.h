@@ -22,7 +22,7 @@ class CaptionField {
 
 // A field for a query with several lines. The Enter and Tab keys don't insert characters, but work as in the
 // rest of the dialog.
-class QueryField : public desk::Memo {
+class QueryField : public desk::MultilineTextField {
  public:
   QueryField(int id, std::string text);
 

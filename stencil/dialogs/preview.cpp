@@ -24,7 +24,7 @@ void HoldStill(QProgressBar* busy) {
 
 }  // namespace
 
-Metrics GetCanvasMetrics() {
+CoordinateConverter GetCanvasMetrics() {
   constexpr int kCaptionHeight = 20;
   return {desk::Font_DialogBaseUnits(desk::Font({.face = "Helv", .size = 8.0 * desk::kPixelsPerInch / 72})),
           kCaptionHeight};
@@ -44,7 +44,7 @@ QWidget* MakeInertControl(const templates::CDlgItem& item, QWidget* parent) {
   return widget;
 }
 
-void RunTestDialog(QWidget* parent, const templates::TemplateFile& file) {
+void RunTestDialog(QWidget* parent, const templates::QueryTemplateFile& file) {
   const desk::StoredDialog form = ToStoredDialog(file, Purpose::kPreview);
   const auto procedure = [&](ZWND dialog, uint32_t message, uintptr_t wparam, intptr_t) {
     if (message == desk::WM_INITDIALOG) {

@@ -10,12 +10,12 @@ namespace stencil {
 
 // Returns the size of dialog units in the reader's dialog, and the height of the caption bar that the canvas
 // draws.
-Metrics GetCanvasMetrics();
+CoordinateConverter GetCanvasMetrics();
 
 // Creates a control that is only displayed. It ignores the mouse and the keyboard, and can't get the focus.
 QWidget* MakeInertControl(const templates::CDlgItem& item, QWidget* parent);
 
 // Shows the complete form, so that the user can try it out. Returns when the user closes the form.
-void RunTestDialog(QWidget* parent, const templates::TemplateFile& file);
+void RunTestDialog(QWidget* parent, const templates::QueryTemplateFile& file);
 
 }  // namespace stencil

@@ -106,7 +106,7 @@ struct CHelpDlg : Page {
 struct CQryDlg : Page {
   enum : int { kPage = 177, kQuery = 1059, kVariables, kRanges };
 
-  explicit CQryDlg(const Editor& editor)
+  explicit CQryDlg(const TemplateEditor& editor)
       : Page(kPage, msg::kQueryString, kQueryTopic), query(new QueryField(kQuery, editor.GetQuery())) {
     QListWidget *variables = InsertingList(kVariables), *ranges = InsertingList(kRanges);
     const std::vector<CControl>& controls = editor.GetControls();
@@ -161,7 +161,7 @@ QString InformationOn(const CControl& control) {
   return Text(control.kind == Kind::kEdit ? msg::kEditId : msg::kRangeId, {NumberInQuery(control)});
 }
 
-void EditControl(QWidget* parent, Editor& editor, size_t position) {
+void EditControl(QWidget* parent, TemplateEditor& editor, size_t position) {
   const CControl control = editor.GetControls()[position];
   const ZPOINT origin = editor.GetMetrics().GetOrigin();
   auto* general = new CGenDlg(control.item.text, InformationOn(control));
@@ -180,7 +180,7 @@ void EditControl(QWidget* parent, Editor& editor, size_t position) {
       CProperty{position, align ? align->GetStyle() : control.item.style, general->caption.GetText()});
 }
 
-void EditDocument(QWidget* parent, Editor& editor) {
+void EditDocument(QWidget* parent, TemplateEditor& editor) {
   auto* general = new CGenDlg(editor.GetHeader().caption, {});
   auto* place = new CPositionDlg(ZRECT::FromPositionAndSize({}, editor.GetDocumentRect().Size()));
   place->FixCorner();
@@ -195,7 +195,7 @@ void EditDocument(QWidget* parent, Editor& editor) {
 
 }  // namespace
 
-void OnEditProperties(QWidget* parent, Editor& editor) {
+void OnEditProperties(QWidget* parent, TemplateEditor& editor) {
   const auto primary = editor.GetPrimaryControl();
   if (primary)
     EditControl(parent, editor, *primary);

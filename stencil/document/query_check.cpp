@@ -67,7 +67,7 @@ std::string FindTranslationError(const std::string& query) {
 // button, and the first radio button in each of the other groups.
 class FilledForm {
  public:
-  explicit FilledForm(const TemplateFile& file) : file_(file), buttons_(FindRadioButtons(file.items)) {}
+  explicit FilledForm(const QueryTemplateFile& file) : file_(file), buttons_(FindRadioButtons(file.items)) {}
 
   const std::vector<RadioButton>& GetRadioButtons() const { return buttons_; }
 
@@ -94,7 +94,7 @@ class FilledForm {
   }
   // Reports whether the text of a field is part of an element, as in "[Field City:#E2]".
   bool IsInElement(int field) const {
-    const Expansion expansion = Expand(
+    const QueryTemplateExpansion expansion = Expand(
         {}, [](int) { return true; }, field);
     const std::string_view before =
         std::string_view(expansion.query).substr(0, expansion.editedStart.value_or(0));
@@ -104,7 +104,7 @@ class FilledForm {
 
  private:
   template <typename IsFilled>
-  Expansion Expand(const RadioButton& selected, IsFilled isFilled, int editedField = 0) const {
+  QueryTemplateExpansion Expand(const RadioButton& selected, IsFilled isFilled, int editedField = 0) const {
     const auto getValue = [&](int id) -> ControlValue {
       if (std::ranges::find(file_.items, id, &CDlgItem::id) == file_.items.end()) return {};
       const auto button = std::ranges::find(buttons_, id, &RadioButton::id);
@@ -114,13 +114,13 @@ class FilledForm {
     return ExpandTemplate(file_.query, getValue, editedField);
   }
 
-  const TemplateFile& file_;
+  const QueryTemplateFile& file_;
   const std::vector<RadioButton> buttons_;
 };
 
 // Returns an error if the form has a field that the query doesn't use, or if the query uses a field that was
 // deleted from the form.
-std::string FindFieldMismatch(const TemplateFile& file) {
+std::string FindFieldMismatch(const QueryTemplateFile& file) {
   std::set<int> used, existing;
   const auto getValue = [&](int id) -> ControlValue {
     if (IsField(id)) used.insert(id);
@@ -165,7 +165,7 @@ std::optional<int> FindRequiredField(const FilledForm& form) {
 
 }  // namespace
 
-std::string FindQueryError(const TemplateFile& file) {
+std::string FindQueryError(const QueryTemplateFile& file) {
   if (const std::optional<int> range = FindRangeWithoutEnd(file.query))
     return common::FormatPrintf(uikit::FastString(msg::kRangeWithoutEnd), {*range, *range});
 

@@ -39,7 +39,7 @@ std::optional<std::string> Decode(const std::string& stored) {
 // The template contains two queries, `query` and `help`. Both are stored twice: as plain text in the author's
 // language, and encoded for all languages. This function replaces the plain text with the decoded queries,
 // which are in the user's language. If one of the two can't be decoded, both stay unchanged.
-void TakeEncodedTexts(templates::TemplateFile& file) {
+void TakeEncodedTexts(templates::QueryTemplateFile& file) {
   const auto query = Decode(file.encodedQuery), help = Decode(file.encodedHelp);
   if (!query || !help) return;
   if (!query->empty()) file.query = *query;
@@ -47,7 +47,7 @@ void TakeEncodedTexts(templates::TemplateFile& file) {
 }
 
 // Returns a warning if readers can't use the query, and otherwise an empty string.
-std::string GetQueryWarning(const templates::TemplateFile& file) {
+std::string GetQueryWarning(const templates::QueryTemplateFile& file) {
   if (file.query.find_first_not_of(' ') == file.query.npos) return FastString(msg::kTemplateHasNoQuery);
   const std::string error = FindQueryError(file);
   return error.empty() ? "" : FormatPrintf(FastString(msg::kTemplateQueryHasError), {error});
@@ -55,7 +55,7 @@ std::string GetQueryWarning(const templates::TemplateFile& file) {
 
 }  // namespace
 
-CStencilDoc::CStencilDoc(const Metrics& metrics, MessageProc showMessage,
+CStencilDoc::CStencilDoc(const CoordinateConverter& metrics, MessageProc showMessage,
                          std::optional<WizardChoices> choices)
     : editor_(metrics, [this] { SetModifiedFlag(); }),
       showMessage_(std::move(showMessage)),
@@ -75,7 +75,7 @@ bool CStencilDoc::OnNewDocument() {
 bool CStencilDoc::OnOpenDocument(const std::string& path) {
   const std::optional<std::string> bytes = workbench::ReadWholeFile(path);
   if (!bytes) return Fail(FormatPrintf(FastString(msg::kCannotOpenFile), {path}));
-  templates::TemplateFile file;
+  templates::QueryTemplateFile file;
   const templates::ReadResult result = ReadTemplate(*bytes, &file, templates::EndCheck::kLenient);
   if (result == templates::ReadResult::kNotATemplate) return Fail(FastString(msg::kFileIsNoTemplate));
   if (result == templates::ReadResult::kTruncated) return Fail(FastString(msg::kUnexpectedFormat));
@@ -87,7 +87,7 @@ bool CStencilDoc::OnOpenDocument(const std::string& path) {
 }
 
 bool CStencilDoc::OnSaveDocument(const std::string& path) {
-  templates::TemplateFile file = editor_.ToTemplateFile();
+  templates::QueryTemplateFile file = editor_.ToTemplateFile();
   file.encodedQuery = Encode(file.query);
   file.encodedHelp = Encode(file.help);
   // WriteTemplate always returns a value here, because the editor rejects controls that a file can't hold.

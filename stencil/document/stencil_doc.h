@@ -7,14 +7,15 @@
 namespace stencil {
 
 // Call ZrCtrl_Initialize before using this class, because the controls library encodes the queries.
-class CStencilDoc : public workbench::Document {
+class CStencilDoc : public workbench::DocumentBase {
  public:
   using MessageProc = std::function<void(const std::string& message)>;
 
   // If `choices` is given, a new document contains what the user chose in the wizard.
-  CStencilDoc(const Metrics& metrics, MessageProc showMessage, std::optional<WizardChoices> choices = {});
+  CStencilDoc(const CoordinateConverter& metrics, MessageProc showMessage,
+              std::optional<WizardChoices> choices = {});
 
-  Editor& GetEditor() { return editor_; }
+  TemplateEditor& GetEditor() { return editor_; }
 
   bool OnNewDocument() override;
   bool OnOpenDocument(const std::string& path) override;
@@ -23,7 +24,7 @@ class CStencilDoc : public workbench::Document {
  private:
   bool Fail(const std::string& message) const;
 
-  Editor editor_;
+  TemplateEditor editor_;
   MessageProc showMessage_;
   std::optional<WizardChoices> choices_;
   // What was wrong with the query when the template was last saved. The user is only warned again if this

@@ -26,7 +26,7 @@ struct Clip {
 
 // Converts a position relative to the corner of the dialog to one relative to the corner of the canvas, or
 // back if `sign` is -1. Overflows wrap around, so that converting back always restores the original position.
-CDlgItem Shifted(CDlgItem item, const Metrics& metrics, int sign) {
+CDlgItem Shifted(CDlgItem item, const CoordinateConverter& metrics, int sign) {
   item.x = static_cast<int16_t>(item.x + sign * metrics.ToUnitsX(metrics.GetOrigin().x));
   item.y = static_cast<int16_t>(item.y + sign * metrics.ToUnitsY(metrics.GetOrigin().y));
   return item;
@@ -70,7 +70,7 @@ std::optional<Clip> ReadClip(std::string_view bytes) {
   return clip;
 }
 
-bool PasteItem(Editor& editor, CDlgItem item, Kind kind) {
+bool PasteItem(TemplateEditor& editor, CDlgItem item, Kind kind) {
   const auto next = GetNextControlID(editor, kind);
   if (!next) return false;
   if (IsQueryVariable(kind)) item.id = *next;
@@ -85,7 +85,7 @@ bool PasteItem(Editor& editor, CDlgItem item, Kind kind) {
 
 }  // namespace
 
-std::string CopyControls(const Editor& editor, std::string_view title) {
+std::string CopyControls(const TemplateEditor& editor, std::string_view title) {
   const std::vector<size_t> selected = editor.GetSelectedControls();
   common::ByteWriter head;
   WriteTitle(head, title);
@@ -96,7 +96,7 @@ std::string CopyControls(const Editor& editor, std::string_view title) {
   return bytes;
 }
 
-bool PasteControls(Editor& editor, std::string_view bytes, std::string_view title) {
+bool PasteControls(TemplateEditor& editor, std::string_view bytes, std::string_view title) {
   constexpr int kGap = 5;
   const std::optional<Clip> clip = ReadClip(bytes);
   if (!clip) return true;

@@ -17,10 +17,10 @@ int Distance(ZPOINT point, const ZRECT& rect) {
 
 }  // namespace
 
-Editor::Editor(const Metrics& metrics, std::function<void()> onModified)
+TemplateEditor::TemplateEditor(const CoordinateConverter& metrics, std::function<void()> onModified)
     : metrics_(metrics), onModified_(std::move(onModified)) {}
 
-size_t Editor::Load(const templates::TemplateFile& file) {
+size_t TemplateEditor::Load(const templates::QueryTemplateFile& file) {
   header_ = file.header;
   query_ = file.query;
   help_ = file.help;
@@ -30,30 +30,30 @@ size_t Editor::Load(const templates::TemplateFile& file) {
   return file.items.size() - controls_.size();
 }
 
-templates::TemplateFile Editor::ToTemplateFile() const {
-  templates::TemplateFile file{.header = header_, .query = query_, .help = help_};
+templates::QueryTemplateFile TemplateEditor::ToTemplateFile() const {
+  templates::QueryTemplateFile file{.header = header_, .query = query_, .help = help_};
   for (const CControl& control : controls_) file.items.push_back(control.item);
   return file;
 }
 
 // --- The dialog ---
 
-void Editor::SetCaption(std::string caption) {
+void TemplateEditor::SetCaption(std::string caption) {
   header_.caption = std::move(caption);
   onModified_();
 }
 
-void Editor::SetQuery(std::string query) {
+void TemplateEditor::SetQuery(std::string query) {
   query_ = std::move(query);
   onModified_();
 }
 
-void Editor::SetHelp(std::string help) {
+void TemplateEditor::SetHelp(std::string help) {
   help_ = std::move(help);
   onModified_();
 }
 
-void Editor::ResizeDocument(ZSIZE pixels) {
+void TemplateEditor::ResizeDocument(ZSIZE pixels) {
   const ZSIZE old = GetDocumentRect().Size();
   if (pixels.width != old.width) header_.width = ClampLength(metrics_.ToUnitsX(pixels.width));
   if (pixels.height != old.height) header_.height = ClampLength(metrics_.ToUnitsY(pixels.height));
@@ -62,22 +62,22 @@ void Editor::ResizeDocument(ZSIZE pixels) {
 
 // --- On the canvas ---
 
-ZRECT Editor::GetDocumentRect() const {
+ZRECT TemplateEditor::GetDocumentRect() const {
   return ZRECT::FromPositionAndSize(metrics_.GetOrigin(),
                                     {metrics_.ToPixelsX(header_.width), metrics_.ToPixelsY(header_.height)});
 }
 
-ZRECT Editor::GetCaptionRect() const {
+ZRECT TemplateEditor::GetCaptionRect() const {
   const ZRECT client = GetDocumentRect();
   return {client.left, kHandleSize, client.right, client.top};
 }
 
-ZRECT Editor::GetFrameRect() const {
+ZRECT TemplateEditor::GetFrameRect() const {
   const ZRECT client = GetDocumentRect();
   return ZRECT{client.left, kHandleSize, client.right, client.bottom}.Inflated(1, 1);
 }
 
-std::optional<size_t> Editor::ControlFromPoint(ZPOINT point) const {
+std::optional<size_t> TemplateEditor::ControlFromPoint(ZPOINT point) const {
   const auto isHit = [&](size_t position) {
     return CTracker(GetControlRect(position)).GetTrueRect().Contains(point);
   };
@@ -97,35 +97,35 @@ std::optional<size_t> Editor::ControlFromPoint(ZPOINT point) const {
 
 // --- Controls ---
 
-size_t Editor::Count(Kind kind) const {
+size_t TemplateEditor::Count(Kind kind) const {
   return std::ranges::count(controls_, kind, &CControl::kind);
 }
 
-bool Editor::ProcessToken(const CToken& token) {
+bool TemplateEditor::ProcessToken(const CToken& token) {
   const auto* insertion = std::get_if<CInsert>(&token);
   if (insertion && (!FindKind(insertion->item) || controls_.size() >= templates::kMaxItems)) return false;
   undo_.Push(ApplyToken(token));
   return true;
 }
 
-CToken Editor::ApplyToken(const CToken& token) {
+CToken TemplateEditor::ApplyToken(const CToken& token) {
   onModified_();
   return std::visit([this](const auto& change) { return Apply(change); }, token);
 }
 
-CToken Editor::Apply(const CInsert& token) {
+CToken TemplateEditor::Apply(const CInsert& token) {
   controls_.insert(controls_.begin() + token.position, {token.item, *FindKind(token.item)});
   return CRemove{token.position};
 }
 
-CToken Editor::Apply(const CRemove& token) {
+CToken TemplateEditor::Apply(const CRemove& token) {
   CInsert back{token.position, std::move(controls_[token.position].item)};
   controls_.erase(controls_.begin() + token.position);
   EnsurePrimaryControl();
   return back;
 }
 
-CToken Editor::Apply(const CMove& token) {
+CToken TemplateEditor::Apply(const CMove& token) {
   const CMove back{token.position, controls_[token.position].GetUnitRect()};
   CDlgItem& item = controls_[token.position].item;
   item.x = token.rect.x;
@@ -135,36 +135,36 @@ CToken Editor::Apply(const CMove& token) {
   return back;
 }
 
-CToken Editor::Apply(const CTab& token) {
+CToken TemplateEditor::Apply(const CTab& token) {
   std::swap(controls_[token.position], controls_[token.number - 1]);
   return token;
 }
 
-CToken Editor::Apply(const CProperty& token) {
+CToken TemplateEditor::Apply(const CProperty& token) {
   CDlgItem& item = controls_[token.position].item;
   return CProperty{token.position, std::exchange(item.style, token.style),
                    std::exchange(item.text, token.text)};
 }
 
-void Editor::Move(size_t position, const ZRECT& newRect) {
+void TemplateEditor::Move(size_t position, const ZRECT& newRect) {
   ProcessToken(CMove{position, metrics_.ToUnits(controls_[position].GetUnitRect(), newRect)});
 }
 
-void Editor::Delete() {
+void TemplateEditor::Delete() {
   const UndoBlock block = StartUndoBlock();
   for (size_t position = controls_.size(); position-- > 0;) {
     if (controls_[position].IsSelected()) ProcessToken(CRemove{position});
   }
 }
 
-void Editor::Undo() {
+void TemplateEditor::Undo() {
   SelectDocument();
   for (size_t left = undo_.BlockCount(); left > 0; --left) ApplyToken(undo_.Pop());
 }
 
 // --- Selection ---
 
-std::vector<size_t> Editor::GetSelectedControls() const {
+std::vector<size_t> TemplateEditor::GetSelectedControls() const {
   std::vector<size_t> positions;
   for (size_t position = 0; position < controls_.size(); ++position) {
     if (controls_[position].IsSelected()) positions.push_back(position);
@@ -172,43 +172,43 @@ std::vector<size_t> Editor::GetSelectedControls() const {
   return positions;
 }
 
-std::optional<size_t> Editor::GetPrimaryControl() const {
+std::optional<size_t> TemplateEditor::GetPrimaryControl() const {
   const auto found = std::ranges::find(controls_, Selection::kPrimary, &CControl::selection);
   if (found == controls_.end()) return {};
   return found - controls_.begin();
 }
 
-void Editor::EnsurePrimaryControl() {
+void TemplateEditor::EnsurePrimaryControl() {
   const auto first = std::ranges::find_if(controls_, &CControl::IsSelected);
   if (first != controls_.end() && !GetPrimaryControl()) first->selection = Selection::kPrimary;
 }
 
-void Editor::SelectDocument() {
+void TemplateEditor::SelectDocument() {
   for (CControl& control : controls_) control.selection = Selection::kNone;
 }
 
-void Editor::Select(size_t position) {
+void TemplateEditor::Select(size_t position) {
   SelectDocument();
   AddToSelection(position);
 }
 
-void Editor::AddToSelection(size_t position) {
+void TemplateEditor::AddToSelection(size_t position) {
   if (const auto primary = GetPrimaryControl()) controls_[*primary].selection = Selection::kSelected;
   controls_[position].selection = Selection::kPrimary;
 }
 
-void Editor::Toggle(size_t position) {
+void TemplateEditor::Toggle(size_t position) {
   if (!controls_[position].IsSelected()) return AddToSelection(position);
   controls_[position].selection = Selection::kNone;
   EnsurePrimaryControl();
 }
 
-void Editor::SelectAll() {
+void TemplateEditor::SelectAll() {
   for (CControl& control : controls_) control.selection = std::max(control.selection, Selection::kSelected);
   EnsurePrimaryControl();
 }
 
-void Editor::RubberBand(const ZRECT& band, ZPOINT start) {
+void TemplateEditor::RubberBand(const ZRECT& band, ZPOINT start) {
   for (size_t position = 0; position < controls_.size(); ++position)
     controls_[position].selection =
         GetControlRect(position).Intersects(band) ? Selection::kSelected : Selection::kNone;
@@ -217,7 +217,7 @@ void Editor::RubberBand(const ZRECT& band, ZPOINT start) {
         caught, {}, [&](size_t position) { return Distance(start, GetControlRect(position)); }));
 }
 
-void Editor::SelectNextControl(int direction) {
+void TemplateEditor::SelectNextControl(int direction) {
   const size_t stops = controls_.size() + 1;
   const size_t next = (GetPrimaryControl().value_or(controls_.size()) + stops + direction) % stops;
   if (next < controls_.size())
@@ -228,7 +228,7 @@ void Editor::SelectNextControl(int direction) {
 
 // --- Tab order ---
 
-void Editor::ToggleTabOrderMode() {
+void TemplateEditor::ToggleTabOrderMode() {
   SelectDocument();
   if (IsSettingTabOrder()) {
     nextTabNumber_.reset();
@@ -239,7 +239,7 @@ void Editor::ToggleTabOrderMode() {
   }
 }
 
-void Editor::TabOrder(size_t position) {
+void TemplateEditor::TabOrder(size_t position) {
   const size_t number = std::min(*nextTabNumber_, controls_.size());
   if (number != position + 1) ProcessToken(CTab{position, number});
   nextTabNumber_ = number + 1;

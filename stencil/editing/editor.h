@@ -25,18 +25,18 @@ struct CControl {
   UnitRect GetUnitRect() const { return {item.x, item.y, item.cx, item.cy}; }
 };
 
-class Editor {
+class TemplateEditor {
  public:
   // `onModified` is called after every change that affects the saved file.
-  explicit Editor(
-      const Metrics& metrics, std::function<void()> onModified = [] {});
+  explicit TemplateEditor(
+      const CoordinateConverter& metrics, std::function<void()> onModified = [] {});
 
   // Loads a template. Call this only once, for a new editor. Returns the number of items that were left out
   // because their type is unknown.
-  size_t Load(const templates::TemplateFile& file);
+  size_t Load(const templates::QueryTemplateFile& file);
   // Returns the template as it is stored in a file, except for the encoded form of its queries, which the
   // document adds.
-  templates::TemplateFile ToTemplateFile() const;
+  templates::QueryTemplateFile ToTemplateFile() const;
 
   // --- Properties of the dialog. These changes can't be undone ---
 
@@ -52,7 +52,7 @@ class Editor {
 
   // --- Positions on the canvas, in pixels ---
 
-  const Metrics& GetMetrics() const { return metrics_; }
+  const CoordinateConverter& GetMetrics() const { return metrics_; }
   ZRECT GetDocumentRect() const;  // the client area of the dialog
   ZRECT GetCaptionRect() const;
   ZRECT GetFrameRect() const;  // the client area and the caption bar, including the line around them
@@ -112,7 +112,7 @@ class Editor {
   CToken ApplyToken(const CToken& token);
   void EnsurePrimaryControl();
 
-  Metrics metrics_;
+  CoordinateConverter metrics_;
   std::function<void()> onModified_;
   templates::CDlgHdr header_;
   std::string query_, help_;

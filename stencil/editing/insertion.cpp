@@ -18,7 +18,7 @@ CDlgItem DefaultItem(Kind kind, int16_t x, int16_t y) {
   return {x, y, info.cx, info.cy, info.firstId, info.style, std::string(info.className), text};
 }
 
-CDlgItem BuildDlgItem(const Metrics& metrics, Kind kind, const ZRECT& band) {
+CDlgItem BuildDlgItem(const CoordinateConverter& metrics, Kind kind, const ZRECT& band) {
   constexpr int kMinWidth = 10;
   const ZRECT inside = band.Moved(-metrics.GetOrigin().x, -metrics.GetOrigin().y);
   CDlgItem item = DefaultItem(kind, ClampPosition(metrics.ToUnitsX(inside.left)),
@@ -64,7 +64,7 @@ bool IsQueryVariable(Kind controlKind) {
   return controlKind == Kind::kEdit || controlKind == Kind::kCheckButton || controlKind == Kind::kRadioButton;
 }
 
-std::optional<uint16_t> GetNextControlID(const Editor& editor, Kind kind) {
+std::optional<uint16_t> GetNextControlID(const TemplateEditor& editor, Kind kind) {
   const templates::KindInfo& info = GetKindInfo(kind);
   if (editor.Count(kind) >= info.maxCount) return {};
   if (!IsQueryVariable(kind)) return info.firstId;
@@ -81,19 +81,19 @@ std::optional<uint16_t> GetNextControlID(const Editor& editor, Kind kind) {
   return {};
 }
 
-size_t GetInsertPosition(const Editor& editor, Kind kind) {
+size_t GetInsertPosition(const TemplateEditor& editor, Kind kind) {
   const std::vector<CControl>& controls = editor.GetControls();
   size_t position = controls.size();
   while (!EndsDialog(kind) && position > 0 && EndsDialog(controls[position - 1].kind)) --position;
   return position;
 }
 
-bool IsToolEnabled(const Editor& editor, Kind kind) {
+bool IsToolEnabled(const TemplateEditor& editor, Kind kind) {
   const size_t most = GetKindInfo(kind).maxCount;
   return (most > 1 && kind != Kind::kEdit) || editor.Count(kind) < most;
 }
 
-bool InsertControl(Editor& editor, Kind kind, const ZRECT& band) {
+bool InsertControl(TemplateEditor& editor, Kind kind, const ZRECT& band) {
   const auto id = GetNextControlID(editor, kind);
   if (!id) return false;
   CInsert token{GetInsertPosition(editor, kind), BuildDlgItem(editor.GetMetrics(), kind, band)};
@@ -103,7 +103,7 @@ bool InsertControl(Editor& editor, Kind kind, const ZRECT& band) {
   return true;
 }
 
-bool InsertControl(Editor& editor, Kind kind) {
+bool InsertControl(TemplateEditor& editor, Kind kind) {
   constexpr int16_t kMargin = 8, kStep = 4;  // dialog units
   const templates::KindInfo& info = GetKindInfo(kind);
   const auto placeAt = [&](int16_t x, int16_t y) {
@@ -125,11 +125,11 @@ bool InsertControl(Editor& editor, Kind kind) {
   return InsertControl(editor, kind, ZRECT::FromPositionAndSize(placeAt(kMargin, kMargin).TopLeft(), {}));
 }
 
-templates::TemplateFile MakeNewTemplate() {
+templates::QueryTemplateFile MakeNewTemplate() {
   return {{.caption = FastString(msg::kUntitled)}, AddDefaultControls({})};
 }
 
-templates::TemplateFile MakeNewTemplate(const WizardChoices& choices) {
+templates::QueryTemplateFile MakeNewTemplate(const WizardChoices& choices) {
   std::set<Kind> wanted = choices.controls;
   wanted.insert({Kind::kStaticText, Kind::kEdit});
   return {{.caption = choices.caption},

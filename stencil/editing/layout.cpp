@@ -18,7 +18,7 @@ struct Direction {
 };
 constexpr Direction kAcross{&ZRECT::left, &ZRECT::right}, kDown{&ZRECT::top, &ZRECT::bottom};
 
-std::vector<size_t> SelectedButtons(const Editor& editor) {
+std::vector<size_t> SelectedButtons(const TemplateEditor& editor) {
   std::vector<size_t> selected = editor.GetSelectedControls();
   std::erase_if(selected, [&](size_t position) {
     return editor.GetControls()[position].item.className != templates::kButtonClass;
@@ -26,11 +26,11 @@ std::vector<size_t> SelectedButtons(const Editor& editor) {
   return selected;
 }
 
-bool IsGroupBox(const Editor& editor, size_t position) {
+bool IsGroupBox(const TemplateEditor& editor, size_t position) {
   return editor.GetControls()[position].kind == Kind::kGroupBox;
 }
 
-void Align(Editor& editor, Direction direction, int32_t ZRECT::*edge) {
+void Align(TemplateEditor& editor, Direction direction, int32_t ZRECT::*edge) {
   const int line = editor.GetControlRect(*editor.GetPrimaryControl()).*edge;
   for (const size_t position : editor.GetSelectedControls()) {
     const ZRECT rect = editor.GetControlRect(position);
@@ -38,7 +38,7 @@ void Align(Editor& editor, Direction direction, int32_t ZRECT::*edge) {
   }
 }
 
-void MakeSame(Editor& editor, Direction direction) {
+void MakeSame(TemplateEditor& editor, Direction direction) {
   const int length = direction.Length(editor.GetControlRect(*editor.GetPrimaryControl()));
   for (const size_t position : editor.GetSelectedControls()) {
     ZRECT rect = editor.GetControlRect(position);
@@ -47,7 +47,7 @@ void MakeSame(Editor& editor, Direction direction) {
   }
 }
 
-int DistanceToCenter(const Editor& editor, Direction direction) {
+int DistanceToCenter(const TemplateEditor& editor, Direction direction) {
   ZRECT bounds = editor.GetControlRect(*editor.GetPrimaryControl());
   for (const size_t position : editor.GetSelectedControls())
     bounds = bounds.United(editor.GetControlRect(position));
@@ -58,12 +58,12 @@ int DistanceToCenter(const Editor& editor, Direction direction) {
 
 // Moves the selected controls by the same distance. The distance is in dialog units, because rounding the
 // position of each control in pixels would change the distances between them.
-void MoveTogether(Editor& editor, UnitSize by) {
+void MoveTogether(TemplateEditor& editor, UnitSize by) {
   for (const size_t position : editor.GetSelectedControls())
     editor.ProcessToken(CMove{position, editor.GetControls()[position].GetUnitRect().Moved(by)});
 }
 
-void ArrangeRight(Editor& editor) {
+void ArrangeRight(TemplateEditor& editor) {
   constexpr int kGap = 8;
   const ZRECT client = editor.GetDocumentRect();
   const ZSIZE gap{editor.GetMetrics().ToPixelsX(kGap), editor.GetMetrics().ToPixelsY(kGap)};
@@ -77,7 +77,7 @@ void ArrangeRight(Editor& editor) {
   }
 }
 
-void ArrangeBottom(Editor& editor) {
+void ArrangeBottom(TemplateEditor& editor) {
   constexpr int kGap = 6;
   const ZRECT client = editor.GetDocumentRect();
   const ZSIZE gap{editor.GetMetrics().ToPixelsX(kGap), editor.GetMetrics().ToPixelsY(kGap)};
@@ -94,7 +94,7 @@ void ArrangeBottom(Editor& editor) {
   }
 }
 
-void SpaceEvenly(Editor& editor, Direction direction) {
+void SpaceEvenly(TemplateEditor& editor, Direction direction) {
   const auto near = [&](size_t position) { return editor.GetControlRect(position).*direction.near; };
   const auto far = [&](size_t position) { return editor.GetControlRect(position).*direction.far; };
   std::vector<size_t> selected = editor.GetSelectedControls();
@@ -115,7 +115,7 @@ void SpaceEvenly(Editor& editor, Direction direction) {
   }
 }
 
-void StepEach(Editor& editor, UnitSize by, const std::function<UnitRect(UnitRect)>& step) {
+void StepEach(TemplateEditor& editor, UnitSize by, const std::function<UnitRect(UnitRect)>& step) {
   for (const size_t position : editor.GetSelectedControls()) {
     const ZRECT old = editor.GetControlRect(position);
     if ((by.cx < 0 || by.cy < 0) && (old.Width() <= 1 || old.Height() <= 1)) continue;
@@ -127,7 +127,7 @@ void StepEach(Editor& editor, UnitSize by, const std::function<UnitRect(UnitRect
 
 }  // namespace
 
-bool CanApplyLayout(const Editor& editor, LayoutCommand command) {
+bool CanApplyLayout(const TemplateEditor& editor, LayoutCommand command) {
   using enum LayoutCommand;
   if (command == kArrangeRight || command == kArrangeBottom) return !SelectedButtons(editor).empty();
   const size_t least = command == kCenterVertical || command == kCenterHorizontal ? 1
@@ -136,10 +136,10 @@ bool CanApplyLayout(const Editor& editor, LayoutCommand command) {
   return editor.GetSelectedControls().size() >= least;
 }
 
-void ApplyLayout(Editor& editor, LayoutCommand command) {
+void ApplyLayout(TemplateEditor& editor, LayoutCommand command) {
   if (!CanApplyLayout(editor, command)) return;
   const UndoBlock block = editor.StartUndoBlock();
-  const Metrics& metrics = editor.GetMetrics();
+  const CoordinateConverter& metrics = editor.GetMetrics();
   switch (command) {
     using enum LayoutCommand;
     case kAlignLeft:
@@ -172,11 +172,11 @@ void ApplyLayout(Editor& editor, LayoutCommand command) {
   }
 }
 
-void MoveSelected(Editor& editor, UnitSize offset) {
+void MoveSelected(TemplateEditor& editor, UnitSize offset) {
   StepEach(editor, offset, [&](UnitRect place) { return place.Moved(offset); });
 }
 
-void ResizeSelected(Editor& editor, UnitSize change) {
+void ResizeSelected(TemplateEditor& editor, UnitSize change) {
   StepEach(editor, change, [&](UnitRect place) {
     if (change.cx != 0) place.cx = ClampLength(place.cx + change.cx);
     if (change.cy != 0) place.cy = ClampLength(place.cy + change.cy);

@@ -22,13 +22,13 @@ enum class LayoutCommand : uint32_t {
   kSpaceDown,
 };
 
-bool CanApplyLayout(const Editor& editor, LayoutCommand command);
+bool CanApplyLayout(const TemplateEditor& editor, LayoutCommand command);
 // The change can be undone in a single step. Does nothing if `CanApplyLayout` returns false.
-void ApplyLayout(Editor& editor, LayoutCommand command);
+void ApplyLayout(TemplateEditor& editor, LayoutCommand command);
 
 // Move or resize the selected controls, for the arrow keys without or with Shift. The change to each control
 // is undone in a separate step. No control can be moved beyond the top or left edge of the canvas.
-void MoveSelected(Editor& editor, UnitSize offset);
-void ResizeSelected(Editor& editor, UnitSize change);
+void MoveSelected(TemplateEditor& editor, UnitSize offset);
+void ResizeSelected(TemplateEditor& editor, UnitSize change);
 
 }  // namespace stencil

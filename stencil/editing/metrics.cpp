@@ -29,31 +29,31 @@ UnitRect UnitRect::Moved(UnitSize offset) const {
   return {ClampPosition(x + offset.cx), ClampPosition(y + offset.cy), cx, cy};
 }
 
-Metrics::Metrics(ZSIZE baseUnits, int captionHeight)
+CoordinateConverter::CoordinateConverter(ZSIZE baseUnits, int captionHeight)
     : base_(baseUnits), origin_{Even(kHandleSize), Even(captionHeight + kHandleSize)} {}
 
-int Metrics::ToPixelsX(int units) const {
+int CoordinateConverter::ToPixelsX(int units) const {
   return Scale(units, base_.width, kUnitsAcross);
 }
 
-int Metrics::ToPixelsY(int units) const {
+int CoordinateConverter::ToPixelsY(int units) const {
   return Scale(units, base_.height, kUnitsDown);
 }
 
-int Metrics::ToUnitsX(int pixels) const {
+int CoordinateConverter::ToUnitsX(int pixels) const {
   return Scale(pixels, kUnitsAcross, base_.width);
 }
 
-int Metrics::ToUnitsY(int pixels) const {
+int CoordinateConverter::ToUnitsY(int pixels) const {
   return Scale(pixels, kUnitsDown, base_.height);
 }
 
-ZRECT Metrics::ToPixels(const UnitRect& rect) const {
+ZRECT CoordinateConverter::ToPixels(const UnitRect& rect) const {
   return ZRECT::FromPositionAndSize(origin_ + ZPOINT{ToPixelsX(rect.x), ToPixelsY(rect.y)},
                                     {ToPixelsX(rect.cx), ToPixelsY(rect.cy)});
 }
 
-UnitRect Metrics::ToUnits(const UnitRect& oldRect, const ZRECT& pixels) const {
+UnitRect CoordinateConverter::ToUnits(const UnitRect& oldRect, const ZRECT& pixels) const {
   const ZRECT old = ToPixels(oldRect);
   UnitRect now = oldRect;
   if (pixels.left != old.left) now.x = ClampPosition(ToUnitsX(pixels.left - origin_.x));

@@ -25,11 +25,11 @@ struct UnitRect {
 int16_t ClampPosition(int units);
 int16_t ClampLength(int units);
 
-class Metrics {
+class CoordinateConverter {
  public:
   // `baseUnits` is the size in pixels of 4 horizontal and 8 vertical dialog units. `captionHeight` is in
   // pixels.
-  Metrics(ZSIZE baseUnits, int captionHeight);
+  CoordinateConverter(ZSIZE baseUnits, int captionHeight);
 
   // Returns the position of the client area on the canvas.
   ZPOINT GetOrigin() const { return origin_; }

@@ -7,13 +7,13 @@
 
 namespace stencil {
 
-std::optional<Grid> Mouse::GetGrid() const {
+std::optional<Grid> MouseHandler::GetGrid() const {
   if (!grid.snaps) return {};
-  const Metrics& metrics = editor_.GetMetrics();
+  const CoordinateConverter& metrics = editor_.GetMetrics();
   return Grid{metrics.GetOrigin(), {metrics.ToPixelsX(grid.step.cx), metrics.ToPixelsY(grid.step.cy)}};
 }
 
-HitPart Mouse::GetDocumentHandle(ZPOINT point) const {
+HitPart MouseHandler::GetDocumentHandle(ZPOINT point) const {
   if (tool || !editor_.IsDocumentSelected()) return HitPart::kNothing;
   const HitPart hit = CTracker(editor_.GetFrameRect()).HitTest(point);
   return hit == HitPart::kRight || hit == HitPart::kBottom || hit == HitPart::kBottomRight
@@ -21,13 +21,13 @@ HitPart Mouse::GetDocumentHandle(ZPOINT point) const {
              : HitPart::kNothing;
 }
 
-HitPart Mouse::GetDragPart(ZPOINT point) const {
+HitPart MouseHandler::GetDragPart(ZPOINT point) const {
   const auto position = editor_.ControlFromPoint(point);
   if (!position || !editor_.GetControls()[*position].IsSelected()) return GetDocumentHandle(point);
   return CTracker(editor_.GetControlRect(*position)).HitTest(point);
 }
 
-void Mouse::PressButton(ZPOINT point, Modifiers keys) {
+void MouseHandler::PressButton(ZPOINT point, Modifiers keys) {
   const auto position = editor_.ControlFromPoint(point);
   if (keys.shift || keys.control) {
     if (tool || !position || editor_.IsSettingTabOrder()) return;
@@ -53,11 +53,11 @@ void Mouse::PressButton(ZPOINT point, Modifiers keys) {
   }
 }
 
-void Mouse::MoveTo(ZPOINT point) {
+void MouseHandler::MoveTo(ZPOINT point) {
   if (drag_) drag_->tracking.MoveTo(point);
 }
 
-bool Mouse::Release(ZPOINT point) {
+bool MouseHandler::Release(ZPOINT point) {
   if (!drag_) return true;
   MoveTo(point);
   const Drag drag = *std::exchange(drag_, {});
@@ -79,7 +79,7 @@ bool Mouse::Release(ZPOINT point) {
   return true;
 }
 
-bool Mouse::DoubleClick(ZPOINT point) {
+bool MouseHandler::DoubleClick(ZPOINT point) {
   const auto position = editor_.ControlFromPoint(point);
   if (!editor_.IsSettingTabOrder()) {
     if (position) editor_.AddToSelection(*position);
@@ -92,7 +92,7 @@ bool Mouse::DoubleClick(ZPOINT point) {
   return false;
 }
 
-std::vector<CMove> Mouse::GetControlMoves(const Drag& drag) const {
+std::vector<CMove> MouseHandler::GetControlMoves(const Drag& drag) const {
   const UnitRect from = editor_.GetControls()[drag.position].GetUnitRect();
   const UnitRect to = editor_.GetMetrics().ToUnits(from, drag.tracking.GetRect());
   std::vector<CMove> moves;
@@ -105,7 +105,7 @@ std::vector<CMove> Mouse::GetControlMoves(const Drag& drag) const {
   return moves;
 }
 
-std::vector<ZRECT> Mouse::GetDragFrames() const {
+std::vector<ZRECT> MouseHandler::GetDragFrames() const {
   if (!drag_ || drag_->tracking.GetRect() == drag_->tracking.GetStartRect()) return {};
   if (drag_->target != Target::kControl) return {Normalized(drag_->tracking.GetRect())};
   std::vector<ZRECT> frames;
@@ -114,8 +114,8 @@ std::vector<ZRECT> Mouse::GetDragFrames() const {
   return frames;
 }
 
-ZRECT Mouse::GetStatusRect() const {
-  const Metrics& metrics = editor_.GetMetrics();
+ZRECT MouseHandler::GetStatusRect() const {
+  const CoordinateConverter& metrics = editor_.GetMetrics();
   const auto primary = editor_.GetPrimaryControl();
   ZRECT rect = primary ? editor_.GetControlRect(*primary) : editor_.GetDocumentRect();
   if (drag_ && drag_->target == Target::kDocument) rect = drag_->tracking.GetRect();

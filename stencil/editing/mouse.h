@@ -16,9 +16,9 @@ struct GridSettings {
   bool snaps = false;
 };
 
-class Mouse {
+class MouseHandler {
  public:
-  explicit Mouse(Editor& editor) : editor_(editor) {}
+  explicit MouseHandler(TemplateEditor& editor) : editor_(editor) {}
 
   // The current tool. nullopt means the selection tool, which becomes active again after a control has been
   // inserted.
@@ -57,7 +57,7 @@ class Mouse {
   // Returns the moves that must be made so that the selected controls end up where the user has dragged them.
   std::vector<CMove> GetControlMoves(const Drag& drag) const;
 
-  Editor& editor_;
+  TemplateEditor& editor_;
   std::optional<Drag> drag_;
 };
 

@@ -17,12 +17,12 @@ namespace {
 
 using namespace std::string_literals;
 using enum Kind;
-using templates::TemplateFile;
+using templates::QueryTemplateFile;
 using testing::ElementsAre;
 
 // One dialog unit is one pixel, and the client area starts at 6,26.
-const Metrics kPlain({4, 8}, 20);
-const Metrics kAllMetrics[] = {kPlain, {{6, 12}, 20}, {{7, 13}, 19}, {{9, 17}, 23}};
+const CoordinateConverter kPlain({4, 8}, 20);
+const CoordinateConverter kAllMetrics[] = {kPlain, {{6, 12}, 20}, {{7, 13}, 19}, {{9, 17}, 23}};
 
 CDlgItem Item(Kind kind, UnitRect place, uint16_t id = 0) {
   const templates::KindInfo& info = GetKindInfo(kind);
@@ -30,8 +30,8 @@ CDlgItem Item(Kind kind, UnitRect place, uint16_t id = 0) {
       place.x, place.y, place.cx, place.cy, id ? id : info.firstId, info.style, std::string(info.className)};
 }
 
-Editor With(std::vector<CDlgItem> items, const Metrics& metrics = kPlain) {
-  Editor editor(metrics);
+TemplateEditor With(std::vector<CDlgItem> items, const CoordinateConverter& metrics = kPlain) {
+  TemplateEditor editor(metrics);
   editor.Load({.items = std::move(items)});
   return editor;
 }
@@ -40,12 +40,12 @@ ZPOINT At(int x, int y) {
   return kPlain.GetOrigin() + ZPOINT{x, y};
 }
 
-bool Drag(Mouse& mouse, ZPOINT from, ZPOINT to) {
+bool Drag(MouseHandler& mouse, ZPOINT from, ZPOINT to) {
   mouse.PressButton(from);
   return mouse.Release(to);
 }
 
-std::string Places(const Editor& editor) {
+std::string Places(const TemplateEditor& editor) {
   std::string text;
   for (const CControl& control : editor.GetControls()) {
     for (const int number : {control.item.x, control.item.y, control.item.cx})
@@ -57,13 +57,13 @@ std::string Places(const Editor& editor) {
 
 // Returns one character for each control: P for the primary control, s for other selected controls, - for the
 // rest.
-std::string Marks(const Editor& editor) {
+std::string Marks(const TemplateEditor& editor) {
   std::string text;
   for (const CControl& control : editor.GetControls()) text += "-sP"[static_cast<int>(control.selection)];
   return text;
 }
 
-std::vector<int> Ids(const Editor& editor) {
+std::vector<int> Ids(const TemplateEditor& editor) {
   std::vector<int> ids;
   for (const CControl& control : editor.GetControls()) ids.push_back(control.item.id);
   return ids;
@@ -73,13 +73,13 @@ class Editing : public testing::Test {
  protected:
   Editing() { uikit::g_hinstResource = uikit::LoadLocaleDLL(nullptr, 1033, "Stn%s%s"); }
 
-  Editor editor = With({Item(kGroupBox, {0, 0, 200, 100}), Item(kOk, {20, 20, 60, 30}),
-                        Item(kCancel, {100, 30, 20, 10}), Item(kStaticText, {220, 150, 40, 20})});
-  Mouse mouse{editor};
+  TemplateEditor editor = With({Item(kGroupBox, {0, 0, 200, 100}), Item(kOk, {20, 20, 60, 30}),
+                                Item(kCancel, {100, 30, 20, 10}), Item(kStaticText, {220, 150, 40, 20})});
+  MouseHandler mouse{editor};
 };
 
 TEST_F(Editing, ConvertsOnlyChangedCoordinates) {
-  for (const Metrics& metrics : kAllMetrics) {
+  for (const CoordinateConverter& metrics : kAllMetrics) {
     for (int16_t n = -300; n < 300; ++n) {
       ASSERT_EQ(metrics.ToUnitsX(metrics.ToPixelsX(n)), n);
       ASSERT_EQ(metrics.ToPixelsY(-n), -metrics.ToPixelsY(n));
@@ -192,8 +192,8 @@ TEST_F(Editing, ToolsInsertControlsWithDrawnOrDefaultSize) {
 }
 
 TEST_F(Editing, InsertingWithKeyboardCoversNoOtherControl) {
-  for (const Metrics& metrics : kAllMetrics) {
-    Editor editor(metrics);
+  for (const CoordinateConverter& metrics : kAllMetrics) {
+    TemplateEditor editor(metrics);
     editor.Load(MakeNewTemplate());
     for (const Kind kind : {kStaticText, kEdit, kList, kCheckButton, kRadioButton, kEdit, kHelp})
       ASSERT_TRUE(InsertControl(editor, kind));
@@ -298,7 +298,7 @@ TEST_F(Editing, PastedControlsGetNewIdsOrAreRejected) {
     editor.Undo();
     editor.SelectAll();
   }
-  Editor other = With({Item(kHelp, {1, 1, 1, 1})});
+  TemplateEditor other = With({Item(kHelp, {1, 1, 1, 1})});
   EXPECT_FALSE(PasteControls(other, CopyControls(editor, "A"), "B"));
   EXPECT_EQ(Places(other), "0,0,9,9 -9,0,9,9 0,0,9,9 1,1,1,1");
 }
@@ -307,7 +307,7 @@ TEST_F(Editing, IgnoresDamagedClipboardData) {
   editor.SelectAll();
   const std::string bytes = CopyControls(editor, "title");
   for (size_t at = 0; at < bytes.size(); ++at) {
-    Editor target = With({});
+    TemplateEditor target = With({});
     const std::vector<char> cut(bytes.begin(), bytes.begin() + at);
     PasteControls(target, {cut.data(), at}, "");
     ASSERT_FALSE(target.CanUndo());
@@ -329,7 +329,7 @@ TEST_F(Editing, WizardPlacesChosenControls) {
   EXPECT_EQ(Places(With(MakeNewTemplate().items)), "156,177,60,13 226,177,60,13");
 }
 
-void DoSomething(Editor& editor, Mouse& mouse, std::mt19937& random) {
+void DoSomething(TemplateEditor& editor, MouseHandler& mouse, std::mt19937& random) {
   const auto below = [&](int limit) { return static_cast<int>(random() % limit); };
   // `from` is never on the handles of the dialog itself, so that dragging doesn't resize the dialog.
   const ZPOINT from{below(280), below(200)}, to{below(600) - 100, below(500) - 100};
@@ -373,10 +373,10 @@ TEST_F(Editing, UndoRestoresFileAfterRandomCommands) {
     SCOPED_TRACE(seed);
     std::mt19937 random(seed);
     const auto number = [&] { return static_cast<int16_t>(random() % 20 ? random() % 200 - 20 : random()); };
-    TemplateFile file{{.firstVersion = 3}, {}, "query", "help"};
+    QueryTemplateFile file{{.firstVersion = 3}, {}, "query", "help"};
     for (size_t count = random() % 30; count > 0; --count)
       file.items.push_back(Item(static_cast<Kind>(random() % 18), {number(), number(), number(), number()}));
-    editor = Editor(kAllMetrics[seed % std::size(kAllMetrics)]);
+    editor = TemplateEditor(kAllMetrics[seed % std::size(kAllMetrics)]);
     editor.Load(file);
     for (int step = 0; step < 150; ++step) {
       DoSomething(editor, mouse, random);

@@ -33,7 +33,7 @@ namespace {
 using namespace desk;
 using namespace desk::test;
 using namespace std::string_literals;
-using templates::TemplateFile;
+using templates::QueryTemplateFile;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using workbench::ReadWholeFile;
@@ -79,7 +79,7 @@ class Stencil : public DeskTest {
     PressAndReleaseKey(key, modifiers);
   }
   void Command(uint32_t number) { frame.GetCommands().Run(number), Activate(); }
-  Editor& Edited() { return frame.GetView()->GetEditor(); }
+  TemplateEditor& Edited() { return frame.GetView()->GetEditor(); }
   ZWND Canvas() { return Wnd_FromWidget(frame.GetView()->widget()); }
   void Place(Kind kind, ZPOINT point) { Command(GetToolCommand(kind)), Click(Canvas(), point); }
   std::string Panes() {
@@ -87,7 +87,7 @@ class Stencil : public DeskTest {
     return FromQt(Find<QLabel>(window, kPositionPane)->text() + ' ' +
                   Find<QLabel>(window, kSizePane)->text());
   }
-  workbench::Document* OpenBytes(const std::string& bytes, const std::string& name = "file.tem") {
+  workbench::DocumentBase* OpenBytes(const std::string& bytes, const std::string& name = "file.tem") {
     std::ofstream(name) << bytes;
     return frame.OpenDocumentFile(name);
   }
@@ -140,7 +140,7 @@ TEST_F(Stencil, TemplateFromWizardFindsRecords) {
     TypeCharacters("#R101 not wine#R101#R201 tree#R201#R202 scan#R202"), PressAndReleaseKey(VK_RETURN);
   });
   Key(VK_RETURN);
-  const TemplateFile drawn = Edited().ToTemplateFile();
+  const QueryTemplateFile drawn = Edited().ToTemplateFile();
   EXPECT_THAT(drawn.query, testing::StartsWith("#E1#R2 [Field City:#E2]#R2#R101"));
   ExpectFileDialog(folder_ + "/trees.tem");
   Key('S', kCtrlModifier);
@@ -178,7 +178,7 @@ TEST_F(Stencil, WarnsOfErrorsInQuery) {
   for (const Kind kind :
        {Kind::kEdit, Kind::kEdit, Kind::kEdit, Kind::kCheckButton, Kind::kRadioButton, Kind::kRadioButton})
     Place(kind, {20, 50 + 30 * static_cast<int>(Edited().GetControls().size())});
-  TemplateFile file = Edited().ToTemplateFile();
+  QueryTemplateFile file = Edited().ToTemplateFile();
   const std::vector<CDlgItem> items = file.items;
   const std::pair<const char*, const char*> kCases[] = {
       {"#E1 #R2and [Field City: #E2]#R2#R101 not draft#R101", ""},
@@ -226,7 +226,7 @@ TEST_F(Stencil, WarnsOfErrorsInQuery) {
 }
 
 TEST_F(Stencil, ReportsInvalidFiles) {
-  TemplateFile file = MakeNewTemplate({"Find", "#E1 and oak"});
+  QueryTemplateFile file = MakeNewTemplate({"Find", "#E1 and oak"});
   const std::string whole = *WriteTemplate(file);
   for (const std::string& bytes : {"TE"s, "TEX" + whole.substr(3), whole.substr(0, 30)}) {
     ExpectMessageBox();
@@ -266,7 +266,7 @@ TEST_F(Stencil, OpensDamagedFilesWithoutCrashing) {
 
 TEST_F(Stencil, KeepsChangesIfSavingFails) {
   std::filesystem::create_directory("gone");
-  workbench::Document* document = OpenBytes(*WriteTemplate(MakeNewTemplate()), "gone/file.tem");
+  workbench::DocumentBase* document = OpenBytes(*WriteTemplate(MakeNewTemplate()), "gone/file.tem");
   std::filesystem::remove_all("gone");
   Key(VK_TAB), Key(VK_DELETE);
   ExpectMessageBox();
@@ -316,7 +316,7 @@ TEST_F(Stencil, CopiesControlsBetweenWindows) {
 }
 
 TEST_F(Stencil, PropertiesDialogChangesOnlyEditedValues) {
-  TemplateFile file = MakeNewTemplate({"Two\r\nlines", std::string(20000, 'q')});
+  QueryTemplateFile file = MakeNewTemplate({"Two\r\nlines", std::string(20000, 'q')});
   file.items[0].x = -3;
   OpenBytes(*WriteTemplate(file));
   ExpectDialog(kPropertiesSheet, [](ZWND) { PressAndReleaseKey(VK_RETURN); });

@@ -33,7 +33,7 @@ void DrawGrid(QPainter& painter, const Grid& grid, const QRect& area, QColor col
 
 class Marks : public QWidget {
  public:
-  Marks(QWidget* parent, const Editor& editor, const Mouse& mouse)
+  Marks(QWidget* parent, const TemplateEditor& editor, const MouseHandler& mouse)
       : QWidget(parent), editor_(editor), mouse_(mouse) {
     setAttribute(Qt::WA_TransparentForMouseEvents);
   }
@@ -78,8 +78,8 @@ class Marks : public QWidget {
     painter.drawText(box, Qt::AlignCenter, QString::number(position + 1));
   }
 
-  const Editor& editor_;
-  const Mouse& mouse_;
+  const TemplateEditor& editor_;
+  const MouseHandler& mouse_;
 };
 
 bool LookAlike(CDlgItem one, const CDlgItem& other) {
@@ -90,7 +90,7 @@ bool LookAlike(CDlgItem one, const CDlgItem& other) {
 
 }  // namespace
 
-Canvas::Canvas(const Editor& editor, const Mouse& mouse)
+Canvas::Canvas(const TemplateEditor& editor, const MouseHandler& mouse)
     : editor_(editor), mouse_(mouse), overlay_(new Marks(this, editor, mouse)) {}
 
 void Canvas::Update() {
@@ -109,7 +109,7 @@ void Canvas::UpdateOverlay() {
 
 // Updates the widgets on the canvas. Existing widgets are reused for controls that look the same.
 void Canvas::UpdateControls() {
-  const Metrics& metrics = editor_.GetMetrics();
+  const CoordinateConverter& metrics = editor_.GetMetrics();
   std::vector<ShownControl> spare = std::exchange(shown_, {});
   bool isReordered = false, followsRadio = false;
   for (const CControl& control : editor_.GetControls()) {

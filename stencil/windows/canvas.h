@@ -11,7 +11,7 @@ namespace stencil {
 
 class Canvas : public QWidget {
  public:
-  Canvas(const Editor& editor, const Mouse& mouse);
+  Canvas(const TemplateEditor& editor, const MouseHandler& mouse);
 
   // Updates everything. Call this after any change in the editor.
   void Update();
@@ -32,8 +32,8 @@ class Canvas : public QWidget {
   void UpdateControls();
   void UpdateStackingOrder();
 
-  const Editor& editor_;
-  const Mouse& mouse_;
+  const TemplateEditor& editor_;
+  const MouseHandler& mouse_;
   std::vector<ShownControl> shown_;  // in tab order
   QWidget* overlay_;
 };

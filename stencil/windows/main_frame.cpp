@@ -63,7 +63,7 @@ std::unique_ptr<CStencilDoc> CMainFrame::MakeTemplate(std::optional<WizardChoice
   return std::make_unique<CStencilDoc>(GetCanvasMetrics(), tell, std::move(choices));
 }
 
-QWidget* CMainFrame::MakeView(Document& document) {
+QWidget* CMainFrame::MakeView(DocumentBase& document) {
   return new CStencilView(static_cast<CStencilDoc&>(document), [this] { UpdateStatusPanes(); });
 }
 

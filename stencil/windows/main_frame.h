@@ -10,15 +10,15 @@ class QLabel;
 
 namespace stencil {
 
-constexpr workbench::Program kStencil{.name = "stencil",
-                                      .resources = "Stn%s%s",
-                                      .key = "Software\\Brixa\\4\\Stencil",
-                                      .extension = ".tem",
-                                      .titleId = msg::kEditorTitle,
-                                      .documentNameId = msg::kDocumentName,
-                                      .fileTypeId = msg::kTemplateFiles,
-                                      .iconId = 151,
-                                      .maxRecentFiles = 4};
+constexpr workbench::ProgramDescription kStencil{.name = "stencil",
+                                                 .resources = "Stn%s%s",
+                                                 .key = "Software\\Brixa\\4\\Stencil",
+                                                 .extension = ".tem",
+                                                 .titleId = msg::kEditorTitle,
+                                                 .documentNameId = msg::kDocumentName,
+                                                 .fileTypeId = msg::kTemplateFiles,
+                                                 .iconId = 151,
+                                                 .maxRecentFiles = 4};
 
 class CMainFrame : public workbench::MainWindow {
  public:
@@ -28,8 +28,8 @@ class CMainFrame : public workbench::MainWindow {
   CStencilView* GetView() const { return static_cast<CStencilView*>(GetActiveView()); }
 
  protected:
-  std::unique_ptr<workbench::Document> MakeDocument() override { return MakeTemplate({}); }
-  QWidget* MakeView(workbench::Document& document) override;
+  std::unique_ptr<workbench::DocumentBase> MakeDocument() override { return MakeTemplate({}); }
+  QWidget* MakeView(workbench::DocumentBase& document) override;
   void PlaceChildWindow(QMdiSubWindow* child, QSize area, const QMdiSubWindow* before) override;
   void OnRefresh() override { UpdateStatusPanes(); }
 

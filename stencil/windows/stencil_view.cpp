@@ -76,12 +76,12 @@ void CStencilView::UpdateAccessibleText() {
   const auto nameOf = [](Kind kind) { return workbench::Text(GetToolCommand(kind)).section('\n', 1, 1); };
   const std::vector<CControl>& controls = GetEditor().GetControls();
   const auto primary = GetEditor().GetPrimaryControl();
-  QString name = desk::MixedToQt(GetEditor().GetHeader().caption);
+  QString name = desk::DisplayedTextToQt(GetEditor().GetHeader().caption);
   if (mouse_.tool) {
     name = nameOf(*mouse_.tool) + ". " + workbench::Text(msg::kSpaceInserts);
   } else if (primary) {
     const CControl& control = controls[*primary];
-    name = nameOf(control.kind) + ' ' + desk::MixedToQt(control.item.text).remove('&');
+    name = nameOf(control.kind) + ' ' + desk::DisplayedTextToQt(control.item.text).remove('&');
   }
   const ZRECT rect = mouse_.GetStatusRect();
   const QString place =

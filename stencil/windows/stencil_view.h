@@ -17,8 +17,8 @@ class CStencilView : public QScrollArea {
   // something.
   CStencilView(CStencilDoc& document, std::function<void()> onStatusChanged);
 
-  Editor& GetEditor() const { return document_.GetEditor(); }
-  Mouse& GetMouse() { return mouse_; }
+  TemplateEditor& GetEditor() const { return document_.GetEditor(); }
+  MouseHandler& GetMouse() { return mouse_; }
 
   // Call this after any change to the editor or the mouse tool.
   void Update();
@@ -44,7 +44,7 @@ class CStencilView : public QScrollArea {
 
   CStencilDoc& document_;
   std::function<void()> onStatusChanged_;
-  Mouse mouse_;
+  MouseHandler mouse_;
   Canvas* canvas_;
   ZPOINT pointer_;
   bool showPropertiesOnRelease_ = false;  // set by a double click until the mouse button is released

@@ -315,7 +315,7 @@ TEST_F(Reader, HighlightedParagraphHasThreeVersionsAfterManyEditions) {
 TEST_F(Reader, WritesNoTextOfEncryptedInfobasesToOtherFiles) {
   const std::vector<std::string> words = {"quincunx", "xylophone", "zymurgy", "katzenjammer", "jodhpurs"};
   {
-    WriteMonitor written(words);
+    FileWriteMonitor written(words);
     document::SampleInfobase plain("plain.tav");
     plain.AddHighlighter("Yellow", "bold=1");
     plain.AddField("Note", "");
@@ -335,7 +335,7 @@ TEST_F(Reader, WritesNoTextOfEncryptedInfobasesToOtherFiles) {
     if (isMade && path == currentFolder_ + "/mine.sdw" && ++writes % 6 == 0)
       fs::copy(currentFolder_, "killed" + std::to_string(++kills));
   };
-  WriteMonitor written(words, copyAsKilled);
+  FileWriteMonitor written(words, copyAsKilled);
   EnterPassPhrase();
   Start("law.tav");
   SetCaret(Find("apples"), 0);

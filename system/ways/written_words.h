@@ -20,18 +20,18 @@
 namespace reader::test {
 
 // Monitors everything that this process writes while the object exists.
-class WriteMonitor {
+class FileWriteMonitor {
  public:
   using Listener = std::function<void(const std::string& path)>;
 
   // The words must be in lower case. `onWrite` is called before each write.
-  explicit WriteMonitor(std::vector<std::string> words, Listener onWrite = {})
+  explicit FileWriteMonitor(std::vector<std::string> words, Listener onWrite = {})
       : words_(std::move(words)), onWrite_(std::move(onWrite)) {
     current = this;
   }
-  ~WriteMonitor() { current = nullptr; }
-  WriteMonitor(const WriteMonitor&) = delete;
-  WriteMonitor& operator=(const WriteMonitor&) = delete;
+  ~FileWriteMonitor() { current = nullptr; }
+  FileWriteMonitor(const FileWriteMonitor&) = delete;
+  FileWriteMonitor& operator=(const FileWriteMonitor&) = delete;
 
   static void OnWrite(int file, const void* bytes, size_t count) {
     struct stat status;
@@ -52,7 +52,7 @@ class WriteMonitor {
     if (onWrite_) onWrite_(path);
   }
 
-  static inline std::atomic<WriteMonitor*> current;
+  static inline std::atomic<FileWriteMonitor*> current;
   const std::vector<std::string> words_;
   const Listener onWrite_;
   std::mutex mutex_;
@@ -64,12 +64,12 @@ class WriteMonitor {
 extern "C" {
 
 [[gnu::visibility("default")]] ssize_t write(int file, const void* bytes, size_t count) {
-  reader::test::WriteMonitor::OnWrite(file, bytes, count);
+  reader::test::FileWriteMonitor::OnWrite(file, bytes, count);
   return syscall(SYS_write, file, bytes, count);
 }
 
 [[gnu::visibility("default")]] ssize_t pwrite(int file, const void* bytes, size_t count, off_t offset) {
-  reader::test::WriteMonitor::OnWrite(file, bytes, count);
+  reader::test::FileWriteMonitor::OnWrite(file, bytes, count);
   return syscall(SYS_pwrite64, file, bytes, count, offset);
 }
 

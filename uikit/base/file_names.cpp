@@ -46,8 +46,8 @@ size_t RootLength(std::string_view path) {
 
 }  // namespace
 
-std::vector<FileFilter> ParseFileFilters(std::string_view text) {
-  std::vector<FileFilter> filters;
+std::vector<FileDialogFilter> ParseFileFilters(std::string_view text) {
+  std::vector<FileDialogFilter> filters;
   while (!text.empty()) {
     const std::string_view name = TakeUntil(&text, "|"), patterns = TakeUntil(&text, "|");
     if (name.empty()) break;
@@ -70,7 +70,7 @@ void AddAllExtensions(const Key& typesKey, std::string* patterns) {
   for (const std::string& name : typesKey.GetSubkeyNames()) AddExtensions(typesKey.GetSubkey(name), patterns);
 }
 
-void AddAllFilters(const Key& typesKey, std::vector<FileFilter>* filters) {
+void AddAllFilters(const Key& typesKey, std::vector<FileDialogFilter>* filters) {
   for (const std::string& subkey : typesKey.GetSubkeyNames()) {
     const Key type = typesKey.GetSubkey(subkey);
     const std::optional<std::string> name = type.Read("Name");
@@ -79,7 +79,7 @@ void AddAllFilters(const Key& typesKey, std::vector<FileFilter>* filters) {
   }
 }
 
-bool FixExtension(std::string* path, const std::vector<FileFilter>& filters, size_t filterNumber) {
+bool FixExtension(std::string* path, const std::vector<FileDialogFilter>& filters, size_t filterNumber) {
   if (LastPart(*path).find('.') != kNone || filterNumber < 1 || filterNumber > filters.size()) return false;
   std::string_view patterns = filters[filterNumber - 1].patterns;
   const std::string_view first = TakeUntil(&patterns, ";");
@@ -88,9 +88,9 @@ bool FixExtension(std::string* path, const std::vector<FileFilter>& filters, siz
   return true;
 }
 
-size_t FindFilterForFile(std::string_view path, const std::vector<FileFilter>& filters,
+size_t FindFilterForFile(std::string_view path, const std::vector<FileDialogFilter>& filters,
                          size_t preferredIndex) {
-  const auto names = [&](const FileFilter& filter) {
+  const auto names = [&](const FileDialogFilter& filter) {
     for (std::string_view rest = filter.patterns; !rest.empty();) {
       const std::string_view pattern = TakeUntil(&rest, ";");
       const std::string_view ending = pattern.substr(std::min<size_t>(pattern.size(), 1));

@@ -12,11 +12,11 @@
 
 namespace uikit {
 
-using platform::FileFilter;
+using platform::FileDialogFilter;
 
 // Parses a list of file filters in the format that resource texts use, such as "Infobases (*.tav)|*.tav|All
 // files (*.*)|*.*|".
-std::vector<FileFilter> ParseFileFilters(std::string_view text);
+std::vector<FileDialogFilter> ParseFileFilters(std::string_view text);
 
 // Adds a pattern such as "*.bmp" for each extension that is listed in the value "Extensions" of this key.
 // Returns false if the key has no such value.
@@ -24,18 +24,18 @@ bool AddExtensions(const Key& typeKey, std::string* patterns);
 // Calls `AddExtensions` for every subkey.
 void AddAllExtensions(const Key& typesKey, std::string* patterns);
 // Adds a filter for every subkey that has the values "Name" and "Extensions".
-void AddAllFilters(const Key& typesKey, std::vector<FileFilter>* filters);
+void AddAllFilters(const Key& typesKey, std::vector<FileDialogFilter>* filters);
 
 // If the file name has no extension, appends the one from the first pattern in a filter. `filterNumber` is
 // the position of the filter in the list, counted from 1. Returns false if the name already has an extension,
 // if there is no such filter, or if the pattern accepts any extension ("*.*").
-bool FixExtension(std::string* path, const std::vector<FileFilter>& filters, size_t filterNumber);
+bool FixExtension(std::string* path, const std::vector<FileDialogFilter>& filters, size_t filterNumber);
 
 // Returns the index of a filter that matches the file's extension. Returns `preferredIndex` if that filter
 // matches, or if none does. "*.*" doesn't count as a match. For a file with Word's extension ".doc", the
 // filter for Rich Text is used if no filter has this extension, because Word also opens Rich Text files that
 // are named ".doc".
-size_t FindFilterForFile(std::string_view path, const std::vector<FileFilter>& filters,
+size_t FindFilterForFile(std::string_view path, const std::vector<FileDialogFilter>& filters,
                          size_t preferredIndex);
 
 // Shortens a path to at most `maxLength` characters by leaving out folders in the middle, as in

@@ -15,16 +15,16 @@ TEST_F(FileNamesTest, CreatesFiltersFromSubkeysWithNameAndExtensions) {
   types.GetSubkey("BMP").Write("Extensions", "BMP, DIB;RLE");
   types.GetSubkey("Empty").Write("Name", "Nothing");
   types.GetSubkey("Nameless").Write("Extensions", "X");
-  std::vector<FileFilter> filters;
+  std::vector<FileDialogFilter> filters;
   AddAllFilters(types, &filters);
-  EXPECT_THAT(filters, testing::ElementsAre(FileFilter{"Bitmap", "*.BMP;*.DIB;*.RLE"}));
+  EXPECT_THAT(filters, testing::ElementsAre(FileDialogFilter{"Bitmap", "*.BMP;*.DIB;*.RLE"}));
   std::string patterns;
   AddAllExtensions(types, &patterns);
   EXPECT_EQ(patterns, "*.BMP;*.DIB;*.RLE;*.X");
 }
 
 TEST_F(FileNamesTest, AddsAnExtensionOnlyIfThereIsNone) {
-  const std::vector<FileFilter> filters = ParseFileFilters("Infobases|*.tav;*.sdw|All files|*.*|");
+  const std::vector<FileDialogFilter> filters = ParseFileFilters("Infobases|*.tav;*.sdw|All files|*.*|");
   const struct {
     std::string path;
     size_t filter;
@@ -42,7 +42,7 @@ TEST_F(FileNamesTest, AddsAnExtensionOnlyIfThereIsNone) {
 }
 
 TEST_F(FileNamesTest, FindsTheFilterForAnExtension) {
-  const std::vector<FileFilter> filters =
+  const std::vector<FileDialogFilter> filters =
       ParseFileFilters("Flat|*.tmf|Flat too|*.tmf|Rich|*.rtf|Any|*.x;*.*|");
   const struct {
     const char* path;

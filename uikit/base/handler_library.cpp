@@ -22,7 +22,7 @@ Key ObjectHandlersKey() {
   return Key(KeyRoot::kBoth, kObjectHandlersKey);
 }
 
-std::unique_ptr<HandlerLibrary> HandlerLibrary::Load(std::string_view className, Failure* failure) {
+std::unique_ptr<LoadedObjectHandler> LoadedObjectHandler::Load(std::string_view className, Failure* failure) {
   const std::string file = RegisteredFile(className);
   void* module = file.empty() ? nullptr : platform::LoadModule(file);
   if (!module) {
@@ -31,7 +31,7 @@ std::unique_ptr<HandlerLibrary> HandlerLibrary::Load(std::string_view className,
       *failure = {false, missing ? GetErrorReason(platform::kFileNotFound) : platform::GetModuleError()};
     return nullptr;
   }
-  std::unique_ptr<HandlerLibrary> library(new HandlerLibrary(module));
+  std::unique_ptr<LoadedObjectHandler> library(new LoadedObjectHandler(module));
   auto* start = library->Find<Obj_Start_Func>("Obj_Start");
   if (start && start(kObjInterfaceVersion) != 0) {
     if (failure) *failure = {true, library->GetLastErrorText()};
@@ -41,11 +41,11 @@ std::unique_ptr<HandlerLibrary> HandlerLibrary::Load(std::string_view className,
   return library;
 }
 
-HandlerLibrary::~HandlerLibrary() {
+LoadedObjectHandler::~LoadedObjectHandler() {
   if (auto* stop = Find<Obj_Stop_Func>("Obj_Stop"); stop && started_) stop();
 }
 
-std::string HandlerLibrary::GetLastErrorText() const {
+std::string LoadedObjectHandler::GetLastErrorText() const {
   auto* error = Find<Obj_GetErrorA_Func>("Obj_GetErrorA");
   const char* text = error ? error() : nullptr;
   return text ? text : "";

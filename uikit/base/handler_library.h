@@ -17,7 +17,7 @@ Key ObjectHandlersKey();
 
 // The loaded and started handler library for one class of objects. The destructor stops the handler, but
 // doesn't unload the library.
-class HandlerLibrary {
+class LoadedObjectHandler {
  public:
   struct Failure {
     // True if the library was loaded but Obj_Start failed. False if it isn't registered or can't be loaded.
@@ -27,10 +27,10 @@ class HandlerLibrary {
 
   // Returns null if the handler can't be loaded or started. The class name may come from an infobase that
   // anyone could have written, so only libraries that are registered for a class are loaded.
-  static std::unique_ptr<HandlerLibrary> Load(std::string_view className, Failure* failure = nullptr);
-  ~HandlerLibrary();
-  HandlerLibrary(const HandlerLibrary&) = delete;
-  HandlerLibrary& operator=(const HandlerLibrary&) = delete;
+  static std::unique_ptr<LoadedObjectHandler> Load(std::string_view className, Failure* failure = nullptr);
+  ~LoadedObjectHandler();
+  LoadedObjectHandler(const LoadedObjectHandler&) = delete;
+  LoadedObjectHandler& operator=(const LoadedObjectHandler&) = delete;
 
   // Returns an exported function, as in Find<Obj_Load_Func>("Obj_Load"), or null if the handler doesn't
   // export it.
@@ -42,7 +42,7 @@ class HandlerLibrary {
   std::string GetLastErrorText() const;
 
  private:
-  explicit HandlerLibrary(void* module) : module_(module) {}
+  explicit LoadedObjectHandler(void* module) : module_(module) {}
 
   void* module_;
   bool started_ = false;

@@ -77,18 +77,18 @@ TEST_F(PlugInsTest, ShortensTitlesToOneLineInMessages) {
 TEST_F(PlugInsTest, LoadsOnlyRegisteredHandlers) {
   ObjectHandlersKey().GetSubkey("Square").Write("", "SquareHandler.dll,more");
   ObjectHandlersKey().GetSubkey("Square\\Import").Write("", "SquareHandler.dll");
-  auto library = HandlerLibrary::Load("SQUARE");
+  auto library = LoadedObjectHandler::Load("SQUARE");
   ASSERT_TRUE(library);
   auto* starts = library->Find<int32_t()>("Test_Starts");
   EXPECT_EQ(starts(), 1);
   library.reset();
 
-  HandlerLibrary::Failure failure;
+  LoadedObjectHandler::Failure failure;
   for (const char* name : {"SquareHandler", "Square\\Import", ""}) {
-    EXPECT_FALSE(HandlerLibrary::Load(name, &failure) || failure.startFailed) << name;
+    EXPECT_FALSE(LoadedObjectHandler::Load(name, &failure) || failure.startFailed) << name;
   }
   setenv("HANDLER_REFUSES", "1", 1);
-  EXPECT_FALSE(HandlerLibrary::Load("Square", &failure));
+  EXPECT_FALSE(LoadedObjectHandler::Load("Square", &failure));
   unsetenv("HANDLER_REFUSES");
   EXPECT_TRUE(failure.startFailed);
   EXPECT_EQ(failure.text, "100% refused");

@@ -144,7 +144,7 @@ TEST_F(Dialogs, PagesSaveTheirValuesOnOk) {
     }
     std::string name = " ";
   } page;
-  Sheet sheet{"Names", {page.Page()}};
+  PropertySheet sheet{"Names", {page.Page()}};
   ExpectDialog(kSheetDialog, [](ZWND) {
     PressAndReleaseKey(VK_RETURN);
     TypeCharacters("Ada");

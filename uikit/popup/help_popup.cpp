@@ -103,7 +103,7 @@ ZWND CZRHelp::Window() const {
 }
 
 bool CZRHelp::Find(std::string_view query) {
-  const query::ComponentResult server = query::Components().Translate(query);
+  const query::ComponentResult server = query::QueryTranslationDispatcher().Translate(query);
   if (server.code != QUERY_OK) return Fail(kCannotShow, query::FindErrorMessage(server.text));
   if (binder_)
     return Tav_ChangeQueryA(binder_, server.text.c_str(), nullptr, nullptr) == TAV_OK ||

@@ -128,7 +128,7 @@ void ShowMargins() {
 }
 
 void ShowSheet() {
-  Sheet sheet{"Options", {{sample, 20}, {sample, 21}}};
+  PropertySheet sheet{"Options", {{sample, 20}, {sample, 21}}};
   Sheet_Run(&sheet, frame);
 }
 

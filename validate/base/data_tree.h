@@ -59,7 +59,7 @@ class BDataTree {
   // Adds the data to the entry of this name, which is created if necessary.
   void Store(std::string_view key, TFRC recordClass, const VDBDATAITEM& item);
 
-  // Calls `visit` with the NameTable::Entry of each name.
+  // Calls `visit` with the CrossReferenceTable::Entry of each name.
   template <typename Visit>
   void ListAll(TFRC recordClass, Visit visit) {
     if (recordClass < tables.size()) tables[recordClass].ForEachName(visit);
@@ -68,10 +68,10 @@ class BDataTree {
 
   WholeData data;
   Documents documents;
-  std::string source;            // full path of the first file that was read
-  std::string infobase;          // full path of the infobase if an infobase was validated; otherwise empty
-  uint32_t locale = 0;           // language of the infobase and its queries
-  std::deque<NameTable> tables;  // indexed by record class
+  std::string source;    // full path of the first file that was read
+  std::string infobase;  // full path of the infobase if an infobase was validated; otherwise empty
+  uint32_t locale = 0;   // language of the infobase and its queries
+  std::deque<CrossReferenceTable> tables;  // indexed by record class
 };
 
 // The record classes (tables of names) for links into one other infobase. They contain the names of

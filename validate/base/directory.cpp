@@ -49,12 +49,12 @@ std::string_view TakeText(ByteReader& in) {
   return {reinterpret_cast<const char*>(text.data()), text.size()};
 }
 
-void PutTable(ByteWriter& out, NameTable& table) {
+void PutTable(ByteWriter& out, CrossReferenceTable& table) {
   uint32_t count = 0;
-  table.ForEachName([&](const NameTable::Entry&) { ++count; });
+  table.ForEachName([&](const CrossReferenceTable::Entry&) { ++count; });
   out.WriteU8(static_cast<uint8_t>(table.GetComparison()));
   out.WriteU32(count);
-  table.ForEachName([&](const NameTable::Entry& entry) {
+  table.ForEachName([&](const CrossReferenceTable::Entry& entry) {
     const VDBDATAITEM& item = entry.item;
     PutText(out, entry.name);
     for (const uint32_t word : {item.applied, item.defined, item.referenced, item.flags}) out.WriteU32(word);
@@ -63,8 +63,8 @@ void PutTable(ByteWriter& out, NameTable& table) {
   });
 }
 
-NameTable TakeTable(ByteReader& in) {
-  NameTable table(in.ReadU8() ? Comparison::kExact : Comparison::kAsNames);
+CrossReferenceTable TakeTable(ByteReader& in) {
+  CrossReferenceTable table(in.ReadU8() ? Comparison::kExact : Comparison::kAsNames);
   const uint32_t count = in.ReadU32();
   if (count > in.Remaining() / kMinEntrySize) throw common::DamagedBytes();
   table.ReserveNames(count);
@@ -86,7 +86,7 @@ std::vector<uint8_t> PutDatabase(BDataTree& tree, Bytes wholeData) {
   PutText(out, tree.infobase);
   out.WriteU32(tree.locale);
   out.WriteU32(static_cast<uint32_t>(tree.tables.size()));
-  for (NameTable& table : tree.tables) PutTable(out, table);
+  for (CrossReferenceTable& table : tree.tables) PutTable(out, table);
   out.WriteU32(static_cast<uint32_t>(tree.documents.GetAll().size()));
   for (const Documents::Document& document : tree.documents.GetAll()) {
     PutText(out, document.path);
@@ -136,31 +136,31 @@ std::string GetToFixExtension(std::string_view requestedExtension) {
   return std::string(isUsable ? requestedExtension.substr(0, kMaxExtension) : kUsualExtension);
 }
 
-std::string ValidationDirectory::GetToFixPath(std::string_view extension) const {
+std::string ValidationResultsFolder::GetToFixPath(std::string_view extension) const {
   return GetVDBPath() + "." + GetToFixExtension(extension);
 }
 
-void ValidationDirectory::CheckLibrary(const WholeData& data) const {
+void ValidationResultsFolder::CheckLibrary(const WholeData& data) const {
   if (data.syntaxOnly || platform::EqualNoCase(data.library, kOwnStore)) return;
   messages_.FltLogMessage(data.library.empty() ? msg::kNoDatabaseRegistered : msg::kDatabaseNotFound,
                           {data.library});
   flt::Fail(TFERR_NO_LIBRARY);
 }
 
-void ValidationDirectory::Create(const WholeData& data) const {
+void ValidationResultsFolder::Create(const WholeData& data) const {
   CheckLibrary(data);
   if (!path_.empty() && flt::CreateDirRecursive(path_)) return;
   messages_.FltLogMessage(msg::kCannotCreateDatabase, {GetVDBPath()});
   flt::Fail(TFERR_FILE);
 }
 
-void ValidationDirectory::LogAndFail(int32_t result) const {
+void ValidationResultsFolder::LogAndFail(int32_t result) const {
   if (result == TFERR_VERSION) messages_.FltLogMessage(msg::kOlderDatabase, {GetVDBPath()});
   messages_.FltLogMessage(msg::kNoDatabaseFiles);
   flt::Fail(result);
 }
 
-std::string ValidationDirectory::Read(const std::string& path, size_t maxSize, uint32_t version) const {
+std::string ValidationResultsFolder::Read(const std::string& path, size_t maxSize, uint32_t version) const {
   std::optional<std::string> bytes = path_.empty() ? std::nullopt : flt::ReadFileStart(path, maxSize);
   if (!bytes) LogAndFail(TFERR_NOT_FOUND);
   if (bytes->size() < sizeof version) LogAndFail(TFERR_FORMAT);
@@ -168,7 +168,7 @@ std::string ValidationDirectory::Read(const std::string& path, size_t maxSize, u
   return std::move(*bytes);
 }
 
-void ValidationDirectory::Load(ChkLksDataTree& tree) const {
+void ValidationResultsFolder::Load(ChkLksDataTree& tree) const {
   const std::string wholeData = Read(WholeDataPath(), WholeData::kSize + 1, WholeData::kVersion);
   std::optional<WholeData> whole = WholeData::FromBytes(BytesOf(wholeData));
   if (!whole) LogAndFail(TFERR_FORMAT);
@@ -181,17 +181,17 @@ void ValidationDirectory::Load(ChkLksDataTree& tree) const {
   }
 }
 
-void ValidationDirectory::LoadNames(ChkLksDataTree& tree) const {
+void ValidationResultsFolder::LoadNames(ChkLksDataTree& tree) const {
   Load(tree);
   if (tree.data.syntaxOnly) LogAndFail(TFERR_NOT_FOUND);
 }
 
-std::filesystem::file_time_type ValidationDirectory::GetTime() const {
+std::filesystem::file_time_type ValidationResultsFolder::GetTime() const {
   std::error_code unknown;
   return std::filesystem::last_write_time(DatabasePath(), unknown);
 }
 
-void ValidationDirectory::Write(const std::string& path, Bytes bytes) const {
+void ValidationResultsFolder::Write(const std::string& path, Bytes bytes) const {
   platform::FileReplacement file;
   int error = file.Begin(path);
   if (!error && !file.GetFile().WriteAt(0, bytes.data(), bytes.size())) error = file.GetFile().SystemError();
@@ -201,20 +201,20 @@ void ValidationDirectory::Write(const std::string& path, Bytes bytes) const {
   flt::Fail(TFERR_FILE);
 }
 
-void ValidationDirectory::Save(ChkLksDataTree& tree) const {
+void ValidationResultsFolder::Save(ChkLksDataTree& tree) const {
   const std::vector<uint8_t> wholeData = tree.data.ToBytes();
   if (!tree.data.syntaxOnly) Write(DatabasePath(), PutDatabase(tree, wholeData));
   Write(WholeDataPath(), wholeData);
 }
 
-void ValidationDirectory::SaveToFixList(std::string_view extension, std::string_view text) const {
+void ValidationResultsFolder::SaveToFixList(std::string_view extension, std::string_view text) const {
   if (text.empty())
     Delete(GetToFixPath(extension));
   else
     Write(GetToFixPath(extension), BytesOf(text));
 }
 
-void ValidationDirectory::Delete(const std::string& path) const {
+void ValidationResultsFolder::Delete(const std::string& path) const {
   const int error = platform::DeleteFile(path);
   std::error_code ignored;
   if (!error || !std::filesystem::exists(path, ignored)) return;
@@ -222,7 +222,7 @@ void ValidationDirectory::Delete(const std::string& path) const {
   flt::Fail(TFERR_FILE);
 }
 
-void ValidationDirectory::Clear(std::string_view toFixExtension) const {
+void ValidationResultsFolder::Clear(std::string_view toFixExtension) const {
   if (path_.empty()) return;
   const std::string earlier = flt::ReadFileStart(WholeDataPath(), WholeData::kSize).value_or("");
   Delete(WholeDataPath());

@@ -10,9 +10,9 @@
 
 namespace validate {
 
-class ValidationDirectory {
+class ValidationResultsFolder {
  public:
-  ValidationDirectory(const flt::Messages& messages, std::string path)
+  ValidationResultsFolder(const flt::Messages& messages, std::string path)
       : messages_(messages), path_(std::move(path)) {}
 
   // Creates the directory for a validation with these options.

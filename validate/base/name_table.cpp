@@ -49,11 +49,11 @@ void VDBDATAITEM::Merge(const VDBDATAITEM& other) {
   for (const uint32_t record : other.records) AddRecord(record);
 }
 
-std::string_view NameTable::GetKey(std::string_view name) const {
+std::string_view CrossReferenceTable::GetKey(std::string_view name) const {
   return comparison_ == Comparison::kExact ? name : name.substr(0, kMaxName);
 }
 
-NameTable::Slot& NameTable::FindSlot(std::string_view key, uint32_t hash) {
+CrossReferenceTable::Slot& CrossReferenceTable::FindSlot(std::string_view key, uint32_t hash) {
   for (size_t place = hash;; ++place) {
     Slot& slot = slots_[place & (slots_.size() - 1)];
     if (!slot.entry) return slot;
@@ -63,7 +63,7 @@ NameTable::Slot& NameTable::FindSlot(std::string_view key, uint32_t hash) {
   }
 }
 
-void NameTable::ReserveNames(size_t nameCount) {
+void CrossReferenceTable::ReserveNames(size_t nameCount) {
   if (2 * nameCount <= slots_.size()) return;
   for (const Slot& slot : std::exchange(slots_, std::vector<Slot>(std::bit_ceil(2 * nameCount)))) {
     if (!slot.entry) continue;
@@ -73,13 +73,13 @@ void NameTable::ReserveNames(size_t nameCount) {
   }
 }
 
-VDBDATAITEM* NameTable::Find(std::string_view name) {
+VDBDATAITEM* CrossReferenceTable::Find(std::string_view name) {
   if (slots_.empty()) return nullptr;
   const uint32_t entry = FindSlot(GetKey(name), Hash(GetKey(name))).entry;
   return entry && entries_[entry - 1].item.flags ? &entries_[entry - 1].item : nullptr;
 }
 
-VDBDATAITEM& NameTable::Get(std::string_view name) {
+VDBDATAITEM& CrossReferenceTable::Get(std::string_view name) {
   ReserveNames(entries_.size() + 1);
   const std::string_view key = GetKey(name);
   const uint32_t hash = Hash(key);

@@ -45,14 +45,14 @@ enum class Comparison : uint8_t {
   kExact,
 };
 
-class NameTable {
+class CrossReferenceTable {
  public:
   struct Entry {
     std::string name;  // in the spelling of its first occurrence
     VDBDATAITEM item;  // if its flags are 0, the name has been removed
   };
 
-  explicit NameTable(Comparison comparison) : comparison_(comparison) {}
+  explicit CrossReferenceTable(Comparison comparison) : comparison_(comparison) {}
   Comparison GetComparison() const { return comparison_; }
 
   // Returns null if there is no such name. The pointer stays valid when other names are added.

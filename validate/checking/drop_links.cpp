@@ -46,7 +46,8 @@ bool BeginsTextAside(TFCODE code) {
 
 BadLinkRemover::BadLinkRemover(const flt::FilterStartInfo& start)
     : ChainFilter(start), dropsText_(flt::FltOptGetInt(start.options, "DropLinkText", 0) != 0) {
-  const ValidationDirectory directory(*this, Tool()->buildInfo ? Tool()->buildInfo->validatorDirectory : "");
+  const ValidationResultsFolder directory(*this,
+                                          Tool()->buildInfo ? Tool()->buildInfo->validatorDirectory : "");
   directory.LoadNames(tree_);
   validationTime_ = directory.GetTime();
 }

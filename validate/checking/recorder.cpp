@@ -25,14 +25,14 @@ bool IsProvided(std::string_view name, TFRC recordClass) {
 
 }  // namespace
 
-std::optional<int32_t> NameRecorder::RecordCode(const flt::Code& code) {
+std::optional<int32_t> CrossReferenceCollector::RecordCode(const flt::Code& code) {
   if (RecordUse(code) || RecordDefinition(code) || RecordLink(code)) return 0;
   if (code.code < TF_RENAME_LEVEL || code.code > TF_REMOVE_CLASS_OBJECT) return RecordObject(code);
   RecordChange(code);
   return 0;
 }
 
-bool NameRecorder::RecordDefinition(const flt::Code& code) {
+bool CrossReferenceCollector::RecordDefinition(const flt::Code& code) {
   const auto define = [&](TFRC recordClass) {
     AddNameAtPosition(code.Name(), recordClass, kDefined);
     return true;
@@ -68,7 +68,7 @@ bool NameRecorder::RecordDefinition(const flt::Code& code) {
   }
 }
 
-bool NameRecorder::RecordUse(const flt::Code& code) {
+bool CrossReferenceCollector::RecordUse(const flt::Code& code) {
   const auto apply = [&](TFRC recordClass) {
     UseDefinedName(code.Name(), recordClass, kApplied);
     return true;
@@ -108,7 +108,7 @@ bool NameRecorder::RecordUse(const flt::Code& code) {
   }
 }
 
-bool NameRecorder::RecordLink(const flt::Code& code) {
+bool CrossReferenceCollector::RecordLink(const flt::Code& code) {
   if (!flt::FindDefaultLinkStyle(code.code)) return false;
   const std::string_view style = RecordLinkStyle(code);
   switch (code.code) {
@@ -151,7 +151,7 @@ bool NameRecorder::RecordLink(const flt::Code& code) {
 }
 
 // Records the style of a link, and returns the name of the style that the link will have in the infobase.
-std::string_view NameRecorder::RecordLinkStyle(const flt::Code& link) {
+std::string_view CrossReferenceCollector::RecordLinkStyle(const flt::Code& link) {
   const std::string_view given = flt::GetLinkStyleName(link);
   const char* const defaultStyle = messages_.GetString(flt::FindDefaultLinkStyle(link.code)->nameId);
   if (Exists(given, kLinkStyles) || !flt::UsesDefaultLinkStyle(link, defaultStyle)) {
@@ -162,23 +162,23 @@ std::string_view NameRecorder::RecordLinkStyle(const flt::Code& link) {
   return defaultStyle;
 }
 
-void NameRecorder::RecordJump(const FLTJUMPLINK& link) {
+void CrossReferenceCollector::RecordJump(const FLTJUMPLINK& link) {
   const LinkTarget target(link);
   if (const auto recordClass = target.IsInSameInfobase() ? kDestinations : HandleXlink(target, kOtherJumps))
     AddNameAtPosition(ToStringView(link.destination), *recordClass, kReferenced);
 }
 
-void NameRecorder::RecordQuery(const FLTQUERYLINK& link) {
+void CrossReferenceCollector::RecordQuery(const FLTQUERYLINK& link) {
   const LinkTarget target(link);
   if (const auto recordClass = target.IsInSameInfobase() ? kQueries : HandleXlink(target, kOtherQueries))
     AddLongName(link.query, *recordClass);
 }
 
-void NameRecorder::RecordPopupField(const char* field, const char* defaultField) {
+void CrossReferenceCollector::RecordPopupField(const char* field, const char* defaultField) {
   AddNameAtPosition(ToStringView(field).empty() ? defaultField : field, kFields, kApplied | kProvided);
 }
 
-void NameRecorder::RecordChange(const flt::Code& code) {
+void CrossReferenceCollector::RecordChange(const flt::Code& code) {
   const bool renames = code.code < TF_REMOVE_LEVEL;
   const size_t kind = code.code - (renames ? TF_RENAME_LEVEL : TF_REMOVE_LEVEL);
   const ObjectName subject = kind < std::size(kNamed) ? ObjectName{kNamed[kind], "", code.Name()}
@@ -195,32 +195,32 @@ void NameRecorder::RecordChange(const flt::Code& code) {
   if (renames) tree_.Store(code.SecondName(), recordClass, item);
 }
 
-void NameRecorder::Add(std::string_view name, TFRC recordClass, uint32_t flags, uint32_t record) {
+void CrossReferenceCollector::Add(std::string_view name, TFRC recordClass, uint32_t flags, uint32_t record) {
   if (name.empty()) messages_.FltLogMessage(msg::kEmptyName, {uint32_t{recordClass}});
   if (data_.IsDisabled(recordClass)) return;
   tree_.Add(name, recordClass, IsProvided(name, recordClass) ? flags | kProvided : flags, record);
 }
 
-void NameRecorder::AddNameAtPosition(std::string_view name, TFRC recordClass, uint32_t flags) {
+void CrossReferenceCollector::AddNameAtPosition(std::string_view name, TFRC recordClass, uint32_t flags) {
   Add(name, recordClass, flags, tree_.documents.Locate(structure_.GetRecord()));
 }
 
-void NameRecorder::AddLongName(const char* name, TFRC recordClass) {
+void CrossReferenceCollector::AddLongName(const char* name, TFRC recordClass) {
   if (!data_.IsDisabled(recordClass))
     tree_.AddLongName(ToStringView(name), recordClass, kReferenced,
                       tree_.documents.Locate(structure_.GetRecord()));
 }
 
-void NameRecorder::UseDefinedName(std::string_view name, TFRC recordClass, uint32_t flags) {
+void CrossReferenceCollector::UseDefinedName(std::string_view name, TFRC recordClass, uint32_t flags) {
   AddNameAtPosition(name, recordClass, Exists(name, recordClass) ? flags : flags | kUsedEarly);
 }
 
-bool NameRecorder::Exists(std::string_view name, TFRC recordClass) {
+bool CrossReferenceCollector::Exists(std::string_view name, TFRC recordClass) {
   const VDBDATAITEM* item = tree_.Retrieve(name, recordClass);
   return item ? item->Exists() : IsProvided(name, recordClass);
 }
 
-std::optional<TFRC> NameRecorder::HandleXlink(const LinkTarget& target, TFRC linkClass) {
+std::optional<TFRC> CrossReferenceCollector::HandleXlink(const LinkTarget& target, TFRC linkClass) {
   if (!target.CanBeChecked() || data_.IsDisabled(linkClass)) return std::nullopt;
   return tree_.StoreXLinkData(target.name, linkClass);
 }

@@ -9,9 +9,10 @@
 
 namespace validate {
 
-class NameRecorder {
+class CrossReferenceCollector {
  public:
-  NameRecorder(const flt::Messages& messages, ChkLksDataTree& tree, const StructureChecker& structure)
+  CrossReferenceCollector(const flt::Messages& messages, ChkLksDataTree& tree,
+                          const StructureChecker& structure)
       : messages_(messages), tree_(tree), data_(tree.data), structure_(structure) {}
 
   // Records the names in a code. Returns the result for the reader that sent the code, or nullopt if the code

@@ -1,4 +1,4 @@
-// The part of NameRecorder that records the names of objects.
+// The part of CrossReferenceCollector that records the names of objects.
 #include <filesystem>
 #include <utility>
 
@@ -32,7 +32,7 @@ bool IsMissing(const char* file) {
 
 }  // namespace
 
-std::optional<int32_t> NameRecorder::RecordObject(const flt::Code& code) {
+std::optional<int32_t> CrossReferenceCollector::RecordObject(const flt::Code& code) {
   if (code.code >= TF_OK_BRIXA_OBJECT && code.code <= TF_OK_CLASS_OBJECT)
     return DefineObject(code, static_cast<TFCODE>(code.code - TF_OK_BRIXA_OBJECT + TF_DEFINE_BRIXA_OBJECT));
   if (code.code >= TF_DEFINE_BRIXA_OBJECT && code.code <= TF_DEFINE_CLASS_OBJECT)
@@ -51,7 +51,8 @@ std::optional<int32_t> NameRecorder::RecordObject(const flt::Code& code) {
   return 0;
 }
 
-NameRecorder::ObjectName NameRecorder::GetObjectName(const flt::Code& code, TFCODE firstCode) const {
+CrossReferenceCollector::ObjectName CrossReferenceCollector::GetObjectName(const flt::Code& code,
+                                                                           TFCODE firstCode) const {
   const auto kind = static_cast<ObjectKind>(code.code - firstCode);
   if (kind == kEmbedded) return {kOleObjects, kListedOleClass, code.Name()};
   if (flt::GetCodeInfo(code.code).data != flt::ArgumentKind::kObjectName)
@@ -70,7 +71,7 @@ NameRecorder::ObjectName NameRecorder::GetObjectName(const flt::Code& code, TFCO
 // Records an object. Readers may ask whether an object can be stored before they define it
 // (TF_OK_BRIXA_OBJECT and similar codes). In this case, the object is recorded at once, and the result tells
 // the reader not to export the object's data, which isn't needed here.
-int32_t NameRecorder::DefineObject(const flt::Code& code, TFCODE definition) {
+int32_t CrossReferenceCollector::DefineObject(const flt::Code& code, TFCODE definition) {
   const bool isQuestion = code.code != definition, isOlder = definition == TF_DEFINE_31_OBJECT;
   if (isOlder != data_.rules31) return isOlder ? TFERR_NOT_HANDLED : TFERR_OK;
   if (!code.data || !code.number) return isOlder ? TFERR_OK : TFERR_NOT_HANDLED;
@@ -92,7 +93,7 @@ int32_t NameRecorder::DefineObject(const flt::Code& code, TFCODE definition) {
   return isQuestion ? TFERR_TAKEN_WITHOUT_DATA : TFERR_OK;
 }
 
-void NameRecorder::RecordObjectLink(const FLTOBJECTLINK& link) {
+void CrossReferenceCollector::RecordObjectLink(const FLTOBJECTLINK& link) {
   const LinkTarget target(link);
   const std::string_view name = ToStringView(link.object);
   const std::string_view className =
@@ -112,7 +113,7 @@ void NameRecorder::RecordObjectLink(const FLTOBJECTLINK& link) {
   }
 }
 
-void NameRecorder::HandleObject(const ObjectName& object, uint32_t flags) {
+void CrossReferenceCollector::HandleObject(const ObjectName& object, uint32_t flags) {
   if (data_.IsDisabled(object.family)) return;
   TFRC recordClass = FindRecordClass(object);
   if (!recordClass)
@@ -126,11 +127,11 @@ void NameRecorder::HandleObject(const ObjectName& object, uint32_t flags) {
 
 // Returns the record class for an object. Returns 0 if the object's class hasn't been recorded yet. If no
 // class is specified, returns 0 if none of the family's classes contains the object.
-TFRC NameRecorder::FindRecordClass(const ObjectName& object) {
+TFRC CrossReferenceCollector::FindRecordClass(const ObjectName& object) {
   if (!IsFamily(object.family)) return object.family;
   if (!object.className.empty()) return tree_.RetrieveObjClass(object.className, object.family);
   TFRC found{};
-  tree_.ListAll(object.family, [&](const NameTable::Entry& objectClass) {
+  tree_.ListAll(object.family, [&](const CrossReferenceTable::Entry& objectClass) {
     const TFRC recordClass = ChkLksDataTree::GetObjClass(objectClass.item);
     if (!found && Exists(object.name, recordClass)) found = recordClass;
   });

@@ -26,8 +26,8 @@ class ToCheckLks : public flt::CToFilter {
   CFilterWriteLog report_;
   ChkLksDataTree tree_;
   StructureChecker structure_;
-  NameRecorder recorder_;
-  std::optional<ValidationDirectory> directory_;
+  CrossReferenceCollector recorder_;
+  std::optional<ValidationResultsFolder> directory_;
   uint32_t disableCount_ = 0;
   bool isCancelled_ = false;
 };

@@ -28,7 +28,8 @@ std::optional<TFRC> ClassOfName(query::QUERYTOKEN kind) {
 
 }  // namespace
 
-CFltLogMessageDataList FaultFinder::Find(const List& list, const NameTable::Entry& entry) {
+CFltLogMessageDataList CrossReferenceChecker::Find(const List& list,
+                                                   const CrossReferenceTable::Entry& entry) {
   Faults faults(messages_, data_.reportLevel);
   const VDBDATAITEM& item = entry.item;
   if (list.messageBase != kNoMessages && !(list.flags & kNoDefinitions)) CheckDefinition(list, item, faults);
@@ -65,7 +66,7 @@ CFltLogMessageDataList FaultFinder::Find(const List& list, const NameTable::Entr
   return faults;
 }
 
-void FaultFinder::CheckDefinition(const List& list, const VDBDATAITEM& item, Faults& faults) const {
+void CrossReferenceChecker::CheckDefinition(const List& list, const VDBDATAITEM& item, Faults& faults) const {
   const auto add = [&](uint32_t number) {
     faults.Add(number, {list.kindTextId ? messages_.GetString(list.kindTextId) : ""});
   };
@@ -81,7 +82,8 @@ void FaultFinder::CheckDefinition(const List& list, const VDBDATAITEM& item, Fau
   if (needsUse && !isUsed) add(list.messageBase + kNeverApplied);
 }
 
-void FaultFinder::CheckLevel(const List& list, const NameTable::Entry& level, Faults& faults) const {
+void CrossReferenceChecker::CheckLevel(const List& list, const CrossReferenceTable::Entry& level,
+                                       Faults& faults) const {
   const uint32_t styles = level.item.referenced;
   if (styles > 1) faults.Add(kKindMessages + kDefinedTwice, {messages_.GetString(list.kindTextId)});
   if (styles > 0) return;
@@ -90,17 +92,18 @@ void FaultFinder::CheckLevel(const List& list, const NameTable::Entry& level, Fa
              {messages_.GetString(list.kindTextId)});
 }
 
-void FaultFinder::CheckObject(const List& list, const NameTable::Entry& object, Faults& faults) const {
+void CrossReferenceChecker::CheckObject(const List& list, const CrossReferenceTable::Entry& object,
+                                        Faults& faults) const {
   if (list.family != kHandlerObjects || !object.item.Exists()) return;
   const std::string* otherClass = nullptr;
-  tree_.ListAll(list.family, [&](const NameTable::Entry& objectClass) {
+  tree_.ListAll(list.family, [&](const CrossReferenceTable::Entry& objectClass) {
     const VDBDATAITEM* other = tree_.Retrieve(object.name, ChkLksDataTree::GetObjClass(objectClass.item));
     if (!otherClass && other && other != &object.item && other->Exists()) otherClass = &objectClass.name;
   });
   if (otherClass) faults.Add(msg::kObjectOfOtherClass, {*otherClass});
 }
 
-void FaultFinder::CheckQuerySyntax(const List& list, std::string_view typedQuery, Faults& faults) {
+void CrossReferenceChecker::CheckQuerySyntax(const List& list, std::string_view typedQuery, Faults& faults) {
   if (typedQuery == " ") return faults.Add(msg::kParsingQuery, {messages_.GetString(kEmptyQueryText)});
   const NameCallback checkName = [&](query::QUERYTOKEN kind, const std::string& name, bool hasWildcards) {
     const std::optional<TFRC> recordClass = ClassOfName(kind);
@@ -111,7 +114,7 @@ void FaultFinder::CheckQuerySyntax(const List& list, std::string_view typedQuery
   };
   if (data_.rules31 && !list.infobase) return ownQueries_.FindNames31(typedQuery, checkName);
 
-  QueryReader& reader = list.isExternal ? otherQueries_ : ownQueries_;
+  LinkQueryParser& reader = list.isExternal ? otherQueries_ : ownQueries_;
   const std::string stored = list.isExternal ? std::string(typedQuery) : reader.GetStoredForm(typedQuery);
   const query::ComponentResult server = reader.TavFlt_Translate(stored);
   if (server.code != QUERY_OK) return faults.Add(msg::kParsingQuery, {server.text});
@@ -119,7 +122,7 @@ void FaultFinder::CheckQuerySyntax(const List& list, std::string_view typedQuery
   if (list.infobase) list.infobase->IsValidQueryTry(server.text, faults);
 }
 
-void FaultFinder::CheckExistance(const std::string& name, TFRC recordClass, Faults& faults) const {
+void CrossReferenceChecker::CheckExistance(const std::string& name, TFRC recordClass, Faults& faults) const {
   const char* const kind = messages_.GetString(GetKindTextId(recordClass));
   if (name.empty()) return faults.Add(msg::kQueryWithoutName, {kind});
   const VDBDATAITEM* item = tree_.Retrieve(name, recordClass);
@@ -128,7 +131,7 @@ void FaultFinder::CheckExistance(const std::string& name, TFRC recordClass, Faul
   if (!item || item->applied == 0) faults.Add(msg::kQueriedButNotApplied, {kind, name});
 }
 
-void FaultFinder::CountLinkTo(const std::string& groupName) {
+void CrossReferenceChecker::CountLinkTo(const std::string& groupName) {
   VDBDATAITEM* item =
       data_.HasLinkOption(kRequireQueryToGroups) ? tree_.Retrieve(groupName, kGroups) : nullptr;
   if (item && item->referenced == 0) item->IncCount(kReferenced);

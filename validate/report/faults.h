@@ -24,21 +24,21 @@ struct List {
   const XLinksChk* infobase = nullptr;  // the infobase in which the names can be checked, or null
 };
 
-class FaultFinder {
+class CrossReferenceChecker {
  public:
-  FaultFinder(const flt::Messages& messages, ChkLksDataTree& tree)
+  CrossReferenceChecker(const flt::Messages& messages, ChkLksDataTree& tree)
       : messages_(messages), tree_(tree), data_(tree.data), ownQueries_(tree.locale) {}
 
   // Returns the messages for the report about a name. In the list of queries, each name is the text of a
   // query. If it contains a group, the function also remembers that there is a link to this group.
-  CFltLogMessageDataList Find(const List& list, const NameTable::Entry& entry);
+  CFltLogMessageDataList Find(const List& list, const CrossReferenceTable::Entry& entry);
 
  private:
   using Faults = CFltLogMessageDataList;
 
   void CheckDefinition(const List& list, const VDBDATAITEM& item, Faults& faults) const;
-  void CheckLevel(const List& list, const NameTable::Entry& level, Faults& faults) const;
-  void CheckObject(const List& list, const NameTable::Entry& object, Faults& faults) const;
+  void CheckLevel(const List& list, const CrossReferenceTable::Entry& level, Faults& faults) const;
+  void CheckObject(const List& list, const CrossReferenceTable::Entry& object, Faults& faults) const;
   void CheckQuerySyntax(const List& list, std::string_view typedQuery, Faults& faults);
   void CheckExistance(const std::string& name, TFRC recordClass, Faults& faults) const;
   void CountLinkTo(const std::string& groupName);
@@ -46,7 +46,7 @@ class FaultFinder {
   const flt::Messages& messages_;
   ChkLksDataTree& tree_;
   const WholeData& data_;
-  QueryReader ownQueries_, otherQueries_{0};
+  LinkQueryParser ownQueries_, otherQueries_{0};
 };
 
 }  // namespace validate

@@ -29,7 +29,7 @@ VDBDATAITEM GetDefinitions(VDBDATAITEM item) {
 }  // namespace
 
 template <typename Item, typename Name>
-void ReportBuilder::Sort(std::vector<Item>& items, Name getName) {
+void ReportSectionWriter::Sort(std::vector<Item>& items, Name getName) {
   const auto isBefore = [&](const std::string& a, const std::string& b) {
     progress_.ReportOccasionally();
     return IsListedBefore(a, b);
@@ -37,14 +37,14 @@ void ReportBuilder::Sort(std::vector<Item>& items, Name getName) {
   std::ranges::sort(items, isBefore, getName);
 }
 
-std::vector<const NameTable::Entry*> ReportBuilder::GetSortedEntries(TFRC recordClass) {
+std::vector<const CrossReferenceTable::Entry*> ReportSectionWriter::GetSortedEntries(TFRC recordClass) {
   std::vector<const Entry*> entries;
   tree_.ListAll(recordClass, [&](const Entry& entry) { entries.push_back(&entry); });
   Sort(entries, &Entry::name);
   return entries;
 }
 
-void ReportBuilder::DoList(const List& list) {
+void ReportSectionWriter::DoList(const List& list) {
   size_t count = 0;
   if (list.flags & kOfInfobases) {
     const std::vector<const Entry*> infobases = GetSortedEntries(list.recordClass);
@@ -65,7 +65,7 @@ void ReportBuilder::DoList(const List& list) {
 // Writes the names in a list together with the messages about them. Unless the report lists all names, those
 // without messages are left out before sorting. This saves time, because usually only a few names remain,
 // even in a long list.
-size_t ReportBuilder::ListNames(const List& list) {
+size_t ReportSectionWriter::ListNames(const List& list) {
   struct Found {
     const Entry* entry;
     CFltLogMessageDataList faults;
@@ -94,7 +94,7 @@ size_t ReportBuilder::ListNames(const List& list) {
   return found.size();
 }
 
-size_t ReportBuilder::ListObjClasses(const List& list) {
+size_t ReportSectionWriter::ListObjClasses(const List& list) {
   std::vector<TFRC> families{list.recordClass};
   // Objects whose class isn't predefined have no list of their own, so they are included here.
   if (list.recordClass == kHandlerObjects) families.push_back(kClassObjects);
@@ -117,7 +117,7 @@ size_t ReportBuilder::ListObjClasses(const List& list) {
   return count;
 }
 
-void ReportBuilder::ListXLinks(const Entry& infobase) {
+void ReportSectionWriter::ListXLinks(const Entry& infobase) {
   progress_.AdvanceToNextHeading();
   const std::string shownName = platform::MixedToRecordText(infobase.name);
   report_.WriteHeading(kSource, shownName);
@@ -149,7 +149,7 @@ void ReportBuilder::ListXLinks(const Entry& infobase) {
 }
 
 // Returns the positions of all links into another infobase, in the order of the sources.
-VDBDATAITEM ReportBuilder::CollectLinks(const XLinkData& classes) {
+VDBDATAITEM ReportSectionWriter::CollectLinks(const XLinkData& classes) {
   VDBDATAITEM links;
   const auto add = [&](const Entry& name) { links.Merge(name.item); };
   tree_.ListAll(classes[kOtherJumps], add);
@@ -161,13 +161,13 @@ VDBDATAITEM ReportBuilder::CollectLinks(const XLinkData& classes) {
   return links;
 }
 
-std::unique_ptr<XLinksChk> ReportBuilder::OpenInfobase(const std::string& name,
-                                                       const std::string& passPhrase) const {
+std::unique_ptr<XLinksChk> ReportSectionWriter::OpenInfobase(const std::string& name,
+                                                             const std::string& passPhrase) const {
   auto checker = std::make_unique<XLinksChk>(report_, progress_, platform::GetDir(tree_.source));
   return checker->bSuccessfullOpen(name, passPhrase) ? std::move(checker) : nullptr;
 }
 
-void ReportBuilder::ListUnused(TFRC recordClass) {
+void ReportSectionWriter::ListUnused(TFRC recordClass) {
   std::vector<const Entry*> unused;
   tree_.ListAll(recordClass, [&](const Entry& entry) {
     if (entry.item.referenced == 0) unused.push_back(&entry);
@@ -176,12 +176,12 @@ void ReportBuilder::ListUnused(TFRC recordClass) {
   for (const Entry* entry : unused) toFix_.ListName(entry->name);
 }
 
-const char* ReportBuilder::GetListStyle(const List& list) const {
+const char* ReportSectionWriter::GetListStyle(const List& list) const {
   if (!ShowsCounts(list)) return kPlainList;
   return list.flags & kTwoCounts ? kObjectList : kNameList;
 }
 
-void ReportBuilder::WriteColumnHeads(const List& list) const {
+void ReportSectionWriter::WriteColumnHeads(const List& list) const {
   const auto write = [&](uint32_t text) {
     report_.WriteCode(TF_TAB);
     report_.WriteString(report_.GetString(text));
@@ -192,7 +192,7 @@ void ReportBuilder::WriteColumnHeads(const List& list) const {
   write(list.labelTextId);
 }
 
-void ReportBuilder::WriteName(const List& list, const Entry& entry) const {
+void ReportSectionWriter::WriteName(const List& list, const Entry& entry) const {
   BeginLine(GetListStyle(list));
   if (ShowsCounts(list) && (list.flags & kShowApplied)) WriteCount(entry.item.applied);
   if (ShowsCounts(list) && (list.flags & kShowLinks)) WriteCount(entry.item.referenced);
@@ -200,7 +200,7 @@ void ReportBuilder::WriteName(const List& list, const Entry& entry) const {
   report_.WriteField("Name", entry.name);
 }
 
-void ReportBuilder::WriteRecordNumbers(const VDBDATAITEM& item) const {
+void ReportSectionWriter::WriteRecordNumbers(const VDBDATAITEM& item) const {
   if (!data_.reportsRecords) return;
   std::string text, separator;
   const Documents::Document* named = nullptr;

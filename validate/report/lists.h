@@ -7,9 +7,9 @@
 
 namespace validate {
 
-class ReportBuilder {
+class ReportSectionWriter {
  public:
-  ReportBuilder(const CFilterWriteLog& report, Progress& progress, ChkLksDataTree& tree)
+  ReportSectionWriter(const CFilterWriteLog& report, Progress& progress, ChkLksDataTree& tree)
       : report_(report),
         progress_(progress),
         tree_(tree),
@@ -26,7 +26,7 @@ class ReportBuilder {
   const ToFix& GetToFix() const { return toFix_; }
 
  private:
-  using Entry = NameTable::Entry;
+  using Entry = CrossReferenceTable::Entry;
 
   // Defined in script_runner.cpp:
   void WriteRow(const TF_SCRIPT& row, DO_ACT action, List list);
@@ -58,7 +58,7 @@ class ReportBuilder {
   ChkLksDataTree& tree_;
   const WholeData& data_;
   const size_t sharedFolder_;
-  FaultFinder faults_;
+  CrossReferenceChecker faults_;
   ToFix toFix_;
 };
 

@@ -35,14 +35,15 @@ std::string_view AdvancedText(std::string_view typed) {
 
 }  // namespace
 
-query::QUERYERROR TranslateValidateQuery(std::string_view typedQuery, const query::Vocabulary& vocabulary,
+query::QUERYERROR TranslateValidateQuery(std::string_view typedQuery,
+                                         const query::LocalizedKeywords& vocabulary,
                                          const NameCallback& callback) {
   const query::ParsedQuery parsed = query::ParseQuery(typedQuery, vocabulary);
   if (parsed.error == query::kNoError) TellAll(parsed.nodes, callback);
   return parsed.error;
 }
 
-void ValidateQuery31(std::string_view typedQuery, const query::Vocabulary& vocabulary,
+void ValidateQuery31(std::string_view typedQuery, const query::LocalizedKeywords& vocabulary,
                      const NameCallback& callback) {
   query::QueryScanner scanner(typedQuery, query::kHeadingPaths, vocabulary);
   while (scanner.ScanToken() != kEnd) {
@@ -51,28 +52,28 @@ void ValidateQuery31(std::string_view typedQuery, const query::Vocabulary& vocab
   }
 }
 
-QueryReader::QueryReader(uint32_t locale)
+LinkQueryParser::LinkQueryParser(uint32_t locale)
     : components_(locale),
-      vocabulary_(query::Vocabulary::Load(locale).value_or(query::GetEnglishVocabulary())) {}
+      vocabulary_(query::LocalizedKeywords::Load(locale).value_or(query::GetEnglishVocabulary())) {}
 
-query::ComponentResult QueryReader::TavFlt_Translate(std::string_view typedQuery) {
+query::ComponentResult LinkQueryParser::TavFlt_Translate(std::string_view typedQuery) {
   query::ComponentResult answer = components_.Translate(typedQuery);
   if (answer.code != QUERY_OK) answer.text = std::string(query::FindErrorMessage(answer.text));
   return answer;
 }
 
-std::string QueryReader::GetStoredForm(std::string_view typedQuery) {
+std::string LinkQueryParser::GetStoredForm(std::string_view typedQuery) {
   if (components_.Translate(typedQuery).code == QUERY_OK) return std::string(typedQuery);
   const query::ComponentResult current = query::QueryText_Translate31To4(nullptr, typedQuery, vocabulary_);
   const bool helps = current.code == QUERY_OK && components_.Translate(current.text).code == QUERY_OK;
   return helps ? current.text : std::string(typedQuery);
 }
 
-void QueryReader::FindNames(std::string_view typedQuery, const NameCallback& callback) const {
+void LinkQueryParser::FindNames(std::string_view typedQuery, const NameCallback& callback) const {
   TranslateValidateQuery(AdvancedText(typedQuery), vocabulary_, callback);
 }
 
-void QueryReader::FindNames31(std::string_view typedQuery, const NameCallback& callback) const {
+void LinkQueryParser::FindNames31(std::string_view typedQuery, const NameCallback& callback) const {
   ValidateQuery31(AdvancedText(typedQuery), vocabulary_, callback);
 }
 

@@ -14,17 +14,18 @@ using NameCallback = std::function<void(query::QUERYTOKEN kind, const std::strin
 
 // Parses a query and calls `callback` for each name in it. If the query is invalid, returns the error without
 // calling `callback`.
-query::QUERYERROR TranslateValidateQuery(std::string_view typedQuery, const query::Vocabulary& vocabulary,
+query::QUERYERROR TranslateValidateQuery(std::string_view typedQuery,
+                                         const query::LocalizedKeywords& vocabulary,
                                          const NameCallback& callback);
 // Like TranslateValidateQuery, but for queries of version 3.1. Their syntax isn't checked.
-void ValidateQuery31(std::string_view typedQuery, const query::Vocabulary& vocabulary,
+void ValidateQuery31(std::string_view typedQuery, const query::LocalizedKeywords& vocabulary,
                      const NameCallback& callback);
 
 // Parses queries whose keywords are in the language of `locale`. The query components stay loaded as long as
 // this object exists.
-class QueryReader {
+class LinkQueryParser {
  public:
-  explicit QueryReader(uint32_t locale);
+  explicit LinkQueryParser(uint32_t locale);
 
   // Translates a query into the engine's syntax. If the query is invalid, `code` isn't 0 and `text` contains
   // the error message.
@@ -38,8 +39,8 @@ class QueryReader {
   void FindNames31(std::string_view typedQuery, const NameCallback& callback) const;
 
  private:
-  query::Components components_;
-  const query::Vocabulary vocabulary_;
+  query::QueryTranslationDispatcher components_;
+  const query::LocalizedKeywords vocabulary_;
 };
 
 }  // namespace validate

@@ -73,7 +73,7 @@ class Report {
   CFilterWriteLog& report_;
   ChkLksDataTree& tree_;
   WholeData& whole_;
-  ReportBuilder lists_;
+  ReportSectionWriter lists_;
 };
 
 uint32_t CountErrors(const WholeData& whole) {
@@ -89,7 +89,7 @@ int32_t FrCheckLks::Parse(const std::string& path) {
   CFilterWriteLog log(*this);
   Progress progress(*this, path);
   progress.SendStatusOrThrow();
-  const ValidationDirectory directory(*this, path);
+  const ValidationResultsFolder directory(*this, path);
   ChkLksDataTree tree;
   directory.Load(tree);
 

@@ -1,4 +1,4 @@
-// The part of ReportBuilder that runs scripts and writes counts.
+// The part of ReportSectionWriter that runs scripts and writes counts.
 #include "filters/kit/formats.h"
 #include "query/literals.h"
 #include "validate/report/lists.h"
@@ -15,7 +15,7 @@ constexpr char kMessagesQuery[] =
 
 }  // namespace
 
-void ReportBuilder::DoScript(Script script, const Actions& actions, const XLinksChk* infobase) {
+void ReportSectionWriter::DoScript(Script script, const Actions& actions, const XLinksChk* infobase) {
   List list{.infobase = infobase};
   uint32_t skipsBelow = 0;
   for (size_t i = 0; i < script.size(); ++i) {
@@ -34,7 +34,7 @@ void ReportBuilder::DoScript(Script script, const Actions& actions, const XLinks
   }
 }
 
-void ReportBuilder::WriteRow(const TF_SCRIPT& row, DO_ACT action, List list) {
+void ReportSectionWriter::WriteRow(const TF_SCRIPT& row, DO_ACT action, List list) {
   const char* const title = row.title ? report_.GetString(row.title) : "";
   switch (action) {
     case DO_ACT::kHeading:
@@ -68,24 +68,24 @@ void ReportBuilder::WriteRow(const TF_SCRIPT& row, DO_ACT action, List list) {
   }
 }
 
-void ReportBuilder::BeginLine(const char* style) const {
+void ReportSectionWriter::BeginLine(const char* style) const {
   report_.WriteCode(TF_RECORD_NEW);
   report_.WriteCode(TF_PARA_STYLE, style);
 }
 
-void ReportBuilder::BeginColumnHeads(const char* style) const {
+void ReportSectionWriter::BeginColumnHeads(const char* style) const {
   BeginLine(style);
   flt::CFltChar format;
   format.setItalic(1);
   report_.WriteCode(TF_CHARFORMAT, &format);
 }
 
-void ReportBuilder::WriteCount(uint32_t count) const {
+void ReportSectionWriter::WriteCount(uint32_t count) const {
   report_.WriteCode(TF_TAB);
   report_.WriteField("Count", std::to_string(count));
 }
 
-void ReportBuilder::DoTfCodeCount(const TF_SCRIPT& row) const {
+void ReportSectionWriter::DoTfCodeCount(const TF_SCRIPT& row) const {
   if (data_.reportLevel < FLTLOG_WARNING) return;
   BeginLine(kNameList);
   WriteCount(data_.GetTfCodeCount(row.item));
@@ -93,7 +93,7 @@ void ReportBuilder::DoTfCodeCount(const TF_SCRIPT& row) const {
   report_.WriteField("TF Code", report_.GetString(row.title));
 }
 
-void ReportBuilder::DoSummeryCount(const TF_SCRIPT& row, uint32_t reportPart) const {
+void ReportSectionWriter::DoSummeryCount(const TF_SCRIPT& row, uint32_t reportPart) const {
   const uint32_t count = data_.GetTfCodeCount(row.item);
   const std::string title = report_.GetString(row.title);
   BeginLine(kNameList);

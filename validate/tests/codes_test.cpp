@@ -82,7 +82,7 @@ TEST_F(ValidateTest, DropLinksRemovesOnlyBadLinks) {
   EXPECT_EQ(ConvertCodes(bad + " 'a' END_LINK", nullptr, "{ChainFlt\\DropLinks:}"), ConvertCodes("'a'"));
 }
 
-class AnswersTest : public flt::Bench, CLogMessage {
+class AnswersTest : public flt::FilterFixture, CLogMessage {
  protected:
   // Sends the codes to the validator's writer, and returns the result for the last one.
   int32_t Answer(std::string_view codes, std::string_view options) {

@@ -209,8 +209,8 @@ TEST_P(ReportInfobaseTest, LinksInSummaryFindTheirMessages) {
     tagTAVPAGE* page = nullptr;
     tagTAVBINDER* binder = nullptr;
     tagTAVCOUNT count{.size = sizeof count};
-    ASSERT_EQ(Tav_CreateBinderA(report, query::Components().Translate(typed).text.c_str(), 1, &description,
-                                &page, &binder),
+    ASSERT_EQ(Tav_CreateBinderA(report, query::QueryTranslationDispatcher().Translate(typed).text.c_str(), 1,
+                                &description, &page, &binder),
               0);
     Tav_GetCount(page, &count);
     hits.push_back(count.hits);

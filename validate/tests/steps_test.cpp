@@ -202,16 +202,18 @@ TEST_F(ValidateTest, PagesChangeOnlyOptionsThatUserChanged) {
     return flt::FltOptGetSectionStr(flt::OpenOptions(nullptr, text).get(), "CustomizeRpt", name, "-");
   };
   for (size_t page = 0; page < 3; ++page)
-    EXPECT_EQ(
-        flt::ParseOptionString(flt::FakePage(tool_, GetOptionPagesForValidation, options, page).ClickOk()),
-        flt::ParseOptionString(options));
-  EXPECT_TRUE(flt::FakePage(tool_, GetOptionPagesForValidation)[kRecordNumbers].shown);
+    EXPECT_EQ(flt::ParseOptionString(
+                  flt::FakeOptionPage(tool_, GetOptionPagesForValidation, options, page).ClickOk()),
+              flt::ParseOptionString(options));
+  EXPECT_TRUE(flt::FakeOptionPage(tool_, GetOptionPagesForValidation)[kRecordNumbers].shown);
   EXPECT_FALSE(
-      flt::FakePage(tool_, GetOptionPagesForValidation, "{Options:SyntaxOnly=1}")[kRecordNumbers].shown);
-  EXPECT_FALSE(flt::FakePage(tool_, GetOptionPagesForValidation, "", 1)[kQueries].enabled);
-  EXPECT_TRUE(flt::FakePage(tool_, GetOptionPagesForValidation, "{Options:TAV=1}", 1)[kQueries].enabled);
+      flt::FakeOptionPage(tool_, GetOptionPagesForValidation, "{Options:SyntaxOnly=1}")[kRecordNumbers]
+          .shown);
+  EXPECT_FALSE(flt::FakeOptionPage(tool_, GetOptionPagesForValidation, "", 1)[kQueries].enabled);
+  EXPECT_TRUE(
+      flt::FakeOptionPage(tool_, GetOptionPagesForValidation, "{Options:TAV=1}", 1)[kQueries].enabled);
 
-  flt::FakePage items(tool_, GetOptionPagesForValidation, options, 2);
+  flt::FakeOptionPage items(tool_, GetOptionPagesForValidation, options, 2);
   EXPECT_FALSE(items[kTree].boxes[kHeaders]);
   items[kTree].boxes[kHeaders] = true;
   const std::string changed = items.ClickOk();

@@ -10,7 +10,7 @@
 
 namespace workbench {
 
-void Document::SetPathName(const std::string& path) {
+void DocumentBase::SetPathName(const std::string& path) {
   path_ = path;
   SetTitle(platform::GetFileName(path));
 }

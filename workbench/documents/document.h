@@ -7,12 +7,12 @@
 
 namespace workbench {
 
-class Document {
+class DocumentBase {
  public:
-  Document() = default;
-  virtual ~Document() = default;
-  Document(const Document&) = delete;
-  Document& operator=(const Document&) = delete;
+  DocumentBase() = default;
+  virtual ~DocumentBase() = default;
+  DocumentBase(const DocumentBase&) = delete;
+  DocumentBase& operator=(const DocumentBase&) = delete;
 
   const std::string& GetTitle() const { return title_; }
   // A new document gets its title, such as "Note1", before `OnNewDocument` is called. After a document has

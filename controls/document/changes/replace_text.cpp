@@ -6,7 +6,7 @@
 namespace document {
 namespace {
 
-TablePtr ReplaceCellText(const Table& table, size_t index, const Sequence<Block>& blocks) {
+TablePtr ReplaceCellText(const Table& table, size_t index, const TextPieceList<Block>& blocks) {
   std::vector<Cell> cells(table.Cells().begin(), table.Cells().end());
   cells[index].paragraphs = {};
   for (const Block& block : blocks) cells[index].paragraphs.Append(block.paragraph);
@@ -33,7 +33,7 @@ class TextJoiner {
   bool IsInParagraph() const { return !openParagraph_.text.empty() || !openParagraph_.marks.empty(); }
 
   void Add(const Record& record, uint32_t from, uint32_t to) {
-    const Sequence<Block>& blocks = record.blocks;
+    const TextPieceList<Block>& blocks = record.blocks;
     for (size_t index = blocks.IndexAt(from); from < to; from = blocks.GetEnd(index++)) {
       const uint32_t start = blocks.GetStart(index);
       if (from == start && blocks.GetEnd(index) <= to && !IsInParagraph()) {
@@ -85,7 +85,7 @@ class TextJoiner {
     blocks_.Append({.table = ReplaceCellText(table, 0, cellText.blocks_)});
   }
 
-  Sequence<Block> blocks_;
+  TextPieceList<Block> blocks_;
   Paragraph openParagraph_;
 };
 

@@ -17,7 +17,7 @@ namespace document {
 struct RecordEnd {
   tagTAVID level{};
   std::vector<tagTAVID> groups;
-  Interned<ParaAttributes> paragraph;
+  InternedValue<ParaAttributes> paragraph;
   Run run;
 };
 // Returns the attributes that the end mark gets if the record ends with this paragraph of the record.

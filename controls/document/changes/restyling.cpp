@@ -101,7 +101,7 @@ Record RestoreTable(const Record& record, const Record& before, uint32_t offset)
 Record TransformParagraphs(const Record& record, const Extent& extent, const ParagraphChange& change) {
   if (extent.from >= std::min(extent.to, record.Length())) return record;
   Record changed = record;
-  const Sequence<Block>& blocks = record.blocks;
+  const TextPieceList<Block>& blocks = record.blocks;
   size_t index = blocks.IndexAt(extent.from);
   changed.blocks = {};
   changed.blocks.Append(blocks, 0, index);

@@ -30,7 +30,7 @@ Cell MakeEmptyCellLike(const Cell& like) {
   Cell cell{like.row, like.column, 1, 1, like.isHeaderRow, like.isHeaderColumn, like.local};
   const Paragraph& first = *like.paragraphs[0];
   CharAttributes attributes{first.runs[0].attributes->local, first.runs[0].attributes->style};
-  cell.paragraphs.Append(MakeEmptyParagraphLike(first, {.attributes = Interned(attributes)}));
+  cell.paragraphs.Append(MakeEmptyParagraphLike(first, {.attributes = InternedValue(attributes)}));
   return cell;
 }
 

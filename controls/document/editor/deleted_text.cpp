@@ -19,14 +19,14 @@ void KeepFieldsAndLink(Run& run, IsLeft isLeft) {
   std::erase_if(attributes.fields, [&](const tagTAVID& field) {
     return !isLeft([&](const Run& other) { return IsInField(other, field); });
   });
-  run.attributes = Interned(attributes);
+  run.attributes = InternedValue(attributes);
   if (!isLeft([&](const Run& other) { return IsSameLink(other.link, run.link); })) RemoveLink(run);
 }
 
 void SetFields(Run& run, const std::vector<tagTAVID>& fields) {
   CharAttributes attributes = *run.attributes;
   attributes.fields = fields;
-  run.attributes = Interned(attributes);
+  run.attributes = InternedValue(attributes);
 }
 
 Run CopyAttributes(const Run& run) {
@@ -34,7 +34,7 @@ Run CopyAttributes(const Run& run) {
 }
 
 // Returns a run with the fields and the link that new text at the caret gets in any case.
-Run GetSurroundings(View& view) {
+Run GetSurroundings(DocumentViewModel& view) {
   if (view.GetDeletedText().run) return *view.GetDeletedText().run;
   const Position caret = view.GetSelection().caret;
   const Record& record = view.Records().Text(caret.record);
@@ -109,7 +109,8 @@ std::vector<Mark> GetRemainingMarks(LoadedRecords& records, Position from, Posit
   return remaining;
 }
 
-DeletedText DescribeDeletedText(View& view, Position from, Position to, DeletionKind kind, size_t markCount) {
+DeletedText DescribeDeletedText(DocumentViewModel& view, Position from, Position to, DeletionKind kind,
+                                size_t markCount) {
   LoadedRecords& records = view.Records();
   const TextLocation start = records.Locate(from);
   DeletedText deleted{.last = FindLastWordRun(records, from, to), .markCount = markCount};
@@ -150,18 +151,18 @@ void AddFieldsAndLink(Run& run, const Run& source) {
     run.link = source.link;
     attributes.linkStyle = source.attributes->linkStyle;
   }
-  run.attributes = Interned(attributes);
+  run.attributes = InternedValue(attributes);
 }
 
 void RemoveLink(Run& run) {
   if (!run.link) return;
   CharAttributes attributes = *run.attributes;
   attributes.linkStyle = {};
-  run.attributes = Interned(attributes);
+  run.attributes = InternedValue(attributes);
   run.link = nullptr;
 }
 
-size_t CountMarksBeforeNewText(View& view) {
+size_t CountMarksBeforeNewText(DocumentViewModel& view) {
   const TextLocation place = view.Records().Locate(view.GetSelection().caret);
   const uint32_t at = place.offset - place.paragraphStart;
   size_t count = view.GetDeletedText().markCount;
@@ -172,7 +173,7 @@ size_t CountMarksBeforeNewText(View& view) {
   return count;
 }
 
-void AddToSurroundings(View& view, Fragment& pasted) {
+void AddToSurroundings(DocumentViewModel& view, Fragment& pasted) {
   Run around = GetSurroundings(view);
   // A link is part of a line. If whole paragraphs are pasted, they don't become links.
   if (pasted.size() > 1 || pasted[0].blocks.size() > 1) around.link = nullptr;

@@ -31,10 +31,11 @@ std::vector<Mark> GetRemainingMarks(LoadedRecords& records, Position from, Posit
 // user deletes one character at a time, this includes the characters that were deleted before. `markCount` is
 // the number of remaining marks. If the deleted text begins with a paragraph end, it has no attributes for
 // new text. In this case, new text looks like the text before it, as it always does.
-DeletedText DescribeDeletedText(View& view, Position from, Position to, DeletionKind kind, size_t markCount);
+DeletedText DescribeDeletedText(DocumentViewModel& view, Position from, Position to, DeletionKind kind,
+                                size_t markCount);
 
 // Returns how many of the marks at the caret stay before text that is inserted there.
-size_t CountMarksBeforeNewText(View& view);
+size_t CountMarksBeforeNewText(DocumentViewModel& view);
 // Adds the fields of `source` to the attributes. Also adds its link if the attributes don't contain a link.
 void AddFieldsAndLink(Run& run, const Run& source);
 // Removes the link and its style from the attributes.
@@ -42,6 +43,6 @@ void RemoveLink(Run& run);
 // Adds pasted text to the fields and the link around the caret, or to those of the text that it replaces. If
 // a part of the pasted text has a link of its own, it keeps this link. Whole paragraphs aren't added to a
 // link.
-void AddToSurroundings(View& view, Fragment& pasted);
+void AddToSurroundings(DocumentViewModel& view, Fragment& pasted);
 
 }  // namespace document

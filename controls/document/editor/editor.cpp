@@ -46,13 +46,13 @@ void CheckLoadable(const Record& record) {
 }  // namespace
 
 void Editor::Run(const std::function<void()>& work) {
-  const WorkProgress::CommandScope frame(progress_);
+  const CommandProgress::CommandScope frame(progress_);
   const UndoSteps::Command command(steps_);
   RunOrReleaseLocks([&] { RunWithRetries(work); });
 }
 
 void Editor::RunOrReleaseLocks(const std::function<void()>& work) {
-  const Store::Start start = store_.BeginEdit();
+  const LockingRecordWriter::Start start = store_.BeginEdit();
   const uint64_t edits = editCount_;
   try {
     work();
@@ -86,7 +86,7 @@ void Editor::RunWithRetries(const std::function<void()>& work) {
 
 void Editor::RevertDeletions(const Selection& selection, uint64_t editCount) {
   if (steps_.NewStepCount() == 0) return;
-  const WorkProgress::RollbackScope rollback(progress_, 0);
+  const CommandProgress::RollbackScope rollback(progress_, 0);
   while (steps_.NewStepCount() > 0 && steps_.GetNewestStep().replacement) {
     Position anchor = selection.anchor, caret = selection.caret;
     if (const Step* const before = steps_.NewStepCount() > 1 ? &steps_.GetNewestStep(1) : nullptr;
@@ -274,7 +274,7 @@ uint32_t Editor::FindMovedRecord(const Restyled& before, const tagTAVID& lastId,
 }
 
 void Editor::RevertChanges(std::vector<Restyled>& changedRecords) {
-  const WorkProgress::RollbackScope rollback(progress_, changedRecords.size());
+  const CommandProgress::RollbackScope rollback(progress_, changedRecords.size());
   for (; !changedRecords.empty(); changedRecords.pop_back()) {
     progress_.BeginStep();
     const Restyled& last = changedRecords.back();
@@ -370,7 +370,7 @@ void Editor::UndoCommand() {
   UndoStep();
   // The command is now partly undone, so the user can't cancel anymore. If other users save in the meantime,
   // the remaining steps are tried again.
-  const WorkProgress::RollbackScope rollback(progress_, 0);
+  const CommandProgress::RollbackScope rollback(progress_, 0);
   bool isWhole = true;
   while (!steps_.IsEmpty() && steps_.GetNewestStep().command == command) {
     const bool isFoundAgain = steps_.MayNewestStepHaveMoved();

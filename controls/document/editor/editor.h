@@ -17,7 +17,7 @@ class Editor {
   // The function may enlarge it.
   using RecordChange = std::function<Record(const Record& record, Extent& extent)>;
 
-  Editor(View& view, EditorHost& host)
+  Editor(DocumentViewModel& view, EditorHost& host)
       : view_(view),
         host_(host),
         progress_(std::bind_front(&EditorHost::ReportProgress, &host)),
@@ -25,13 +25,13 @@ class Editor {
         steps_(view.Records(), store_),
         lastTyping_(view) {}
 
-  View& GetView() { return view_; }
+  DocumentViewModel& GetView() { return view_; }
   LoadedRecords& Records() { return view_.Records(); }
-  Store& GetStore() { return store_; }
+  LockingRecordWriter& GetStore() { return store_; }
   UndoSteps& GetUndoSteps() { return steps_; }
-  const LastTyping& GetLastTyping() const { return lastTyping_; }
+  const NewlyTypedTextDetector& GetLastTyping() const { return lastTyping_; }
   EditorHost& GetHost() { return host_; }
-  WorkProgress& GetProgress() { return progress_; }
+  CommandProgress& GetProgress() { return progress_; }
   tagTAV* Infobase() { return view_.GetTypesetter().GetSettings().infobase; }
   // Returns how many times the text has been changed.
   uint64_t EditCount() const { return editCount_; }
@@ -113,12 +113,12 @@ class Editor {
   uint32_t UndoReplacement(const Step& step);
   void UndoRestyling(const Step& step);
 
-  View& view_;
+  DocumentViewModel& view_;
   EditorHost& host_;
-  WorkProgress progress_;
-  Store store_;
+  CommandProgress progress_;
+  LockingRecordWriter store_;
   UndoSteps steps_;
-  LastTyping lastTyping_;
+  NewlyTypedTextDetector lastTyping_;
   uint64_t editCount_ = 0;
   uint32_t replacementCount_ = 0;
   uint32_t searchProgress_ = 0;

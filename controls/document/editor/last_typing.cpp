@@ -17,17 +17,17 @@ size_t CommonEnd(std::string_view a, std::string_view b) {
 
 }  // namespace
 
-void LastTyping::Note(const Record& before) {
+void NewlyTypedTextDetector::Note(const Record& before) {
   if (IsSameRecord(before)) return;
   before_ = before;
   textsShown_ = view_.ShownTextCount();
 }
 
-bool LastTyping::IsSameRecord(const Record& record) const {
+bool NewlyTypedTextDetector::IsSameRecord(const Record& record) const {
   return record.id == before_.id && view_.ShownTextCount() == textsShown_;
 }
 
-bool LastTyping::IsNewTextAbove(const Record& record, uint32_t from, uint32_t to) const {
+bool NewlyTypedTextDetector::IsNewTextAbove(const Record& record, uint32_t from, uint32_t to) const {
   const std::string now = GetCharacters(record), then = IsSameRecord(record) ? GetCharacters(before_) : now;
   std::string_view before = then;
   const size_t unchanged = CommonEnd(before, now);
@@ -43,7 +43,7 @@ bool LastTyping::IsNewTextAbove(const Record& record, uint32_t from, uint32_t to
          (2 * below > before.size() && below > CommonStart(before, text.substr(from, to - from)));
 }
 
-bool LastTyping::IsNewTextAboveNote(const Record& record, const TextLocation& location) const {
+bool NewlyTypedTextDetector::IsNewTextAboveNote(const Record& record, const TextLocation& location) const {
   if (!location.paragraph->note || location.offset + 1 == location.ParagraphEnd()) return false;
   const auto hasOther = [&](const TextLocation& at) {
     return !IsSameLink(at.paragraph->note, location.paragraph->note);

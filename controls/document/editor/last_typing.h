@@ -7,9 +7,9 @@
 
 namespace document {
 
-class LastTyping {
+class NewlyTypedTextDetector {
  public:
-  explicit LastTyping(const View& view) : view_(view) {}
+  explicit NewlyTypedTextDetector(const DocumentViewModel& view) : view_(view) {}
 
   // Call this before each change within a record. Remembers the record's text, unless the previous change was
   // in the same record.
@@ -24,7 +24,7 @@ class LastTyping {
  private:
   bool IsSameRecord(const Record& record) const;
 
-  const View& view_;
+  const DocumentViewModel& view_;
   Record before_;
   uint64_t textsShown_ = 0;
 };

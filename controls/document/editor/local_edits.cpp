@@ -4,35 +4,35 @@
 
 namespace document {
 
-void LocalEdits::Note(const Record& record) {
+void RecordVersionTracker::Note(const Record& record) {
   const auto [edited, isNew] = edited_.try_emplace(record.id);
   if (!isNew) KeepPreviousEdit(edited);
   edited->second = {record.version, command_, number_, edited->second.isUnsaved};
   if (!edited->second.isUnsaved) forgettable_.insert(record.id);
 }
 
-void LocalEdits::AddWrittenEdit(const Record& record) {
+void RecordVersionTracker::AddWrittenEdit(const Record& record) {
   Note(record);
   edited_.at(record.id).isUnsaved = true;
 }
 
-void LocalEdits::RemoveEdits(const tagTAVID& id) {
+void RecordVersionTracker::RemoveEdits(const tagTAVID& id) {
   const auto edited = edited_.find(id);
   if (edited == edited_.end()) return;
   KeepPreviousEdit(edited);
   edited_.erase(edited);
 }
 
-void LocalEdits::KeepPreviousEdit(Edits::const_iterator edited) {
+void RecordVersionTracker::KeepPreviousEdit(Edits::const_iterator edited) {
   if (edited->second.command != command_) previousEdits_.insert(*edited);
 }
 
-std::optional<uint32_t> LocalEdits::GetVersionAfterEdit(const tagTAVID& id) const {
+std::optional<uint32_t> RecordVersionTracker::GetVersionAfterEdit(const tagTAVID& id) const {
   const auto edited = edited_.find(id);
   return edited == edited_.end() ? std::nullopt : std::optional(edited->second.version);
 }
 
-void LocalEdits::ForgetSavedEdits() {
+void RecordVersionTracker::ForgetSavedEdits() {
   for (const tagTAVID& id : std::exchange(forgettable_, {})) {
     const auto edited = edited_.find(id);
     if (edited != edited_.end() && !edited->second.isUnsaved) edited_.erase(edited);
@@ -41,23 +41,23 @@ void LocalEdits::ForgetSavedEdits() {
   lastOutdatedEdit_ = 0;
 }
 
-void LocalEdits::BeginCommand() {
+void RecordVersionTracker::BeginCommand() {
   ++command_;
   previousEdits_.clear();
 }
 
-void LocalEdits::RevertCommand() {
+void RecordVersionTracker::RevertCommand() {
   std::erase_if(edited_, [this](const auto& edited) { return edited.second.command == command_; });
   edited_.merge(previousEdits_);
 }
 
-void LocalEdits::TrackOutdatedEdit(const Record& record) {
+void RecordVersionTracker::TrackOutdatedEdit(const Record& record) {
   const auto edited = edited_.find(record.id);
   if (edited != edited_.end() && record.version != edited->second.version)
     lastOutdatedEdit_ = std::max(lastOutdatedEdit_, edited->second.number);
 }
 
-void LocalEdits::UpdateAfterSave(const VersionLookup& findVersion) {
+void RecordVersionTracker::UpdateAfterSave(const VersionLookup& findVersion) {
   std::optional<uint32_t> saved;
   for (auto& [id, edited] : edited_) {
     if (!std::exchange(edited.isUnsaved, false)) continue;
@@ -67,7 +67,7 @@ void LocalEdits::UpdateAfterSave(const VersionLookup& findVersion) {
   }
 }
 
-uint64_t LocalEdits::FindLastOutdatedEdit(const VersionLookup& findVersion) {
+uint64_t RecordVersionTracker::FindLastOutdatedEdit(const VersionLookup& findVersion) {
   uint64_t last = std::exchange(lastOutdatedEdit_, 0);
   for (auto at = edited_.begin(); at != edited_.end();) {
     if (findVersion(at->first) == at->second.version) {

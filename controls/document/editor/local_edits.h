@@ -11,7 +11,7 @@
 
 namespace document {
 
-class LocalEdits {
+class RecordVersionTracker {
  public:
   // Begins a new edit. Edits are numbered in ascending order, and each undo step stores the number of its
   // last edit.

@@ -26,7 +26,7 @@ struct Header {
 
 }  // namespace
 
-void PackedRecords::Add(const Record& record) {
+void DiskBackedRecordList::Add(const Record& record) {
   std::string text;
   try {
     text = GetStoredBytes([&](TokenSink& sink) { WriteStoredTokens(WithNormalizedHeading(record), sink); });
@@ -43,7 +43,7 @@ void PackedRecords::Add(const Record& record) {
   if (block.bytes.size() >= kMinBlockSize) MoveBlockToFile(block);
 }
 
-void PackedRecords::MoveBlockToFile(Block& block) {
+void DiskBackedRecordList::MoveBlockToFile(Block& block) {
   block.bytes.resize((block.bytes.size() + kBlockAlignment - 1) / kBlockAlignment * kBlockAlignment);
   block.size = block.bytes.size();
   block.start = file_.GetSize();
@@ -53,7 +53,7 @@ void PackedRecords::MoveBlockToFile(Block& block) {
   block.bytes.shrink_to_fit();
 }
 
-std::string_view PackedRecords::GetBlockBytes(size_t index) {
+std::string_view DiskBackedRecordList::GetBlockBytes(size_t index) {
   const Block& block = blocks_[index];
   if (!block.bytes.empty()) return block.bytes;
   if (readBlock_ != index) {
@@ -66,7 +66,7 @@ std::string_view PackedRecords::GetBlockBytes(size_t index) {
   return readBytes_;
 }
 
-Record PackedRecords::GetRecord(size_t index) {
+Record DiskBackedRecordList::GetRecord(size_t index) {
   const auto whole = std::ranges::find(unstorable_, index, &std::pair<size_t, Record>::first);
   if (whole != unstorable_.end()) return whole->second;
   const Location& place = locations_[index];
@@ -84,13 +84,13 @@ Record PackedRecords::GetRecord(size_t index) {
   return record;
 }
 
-void PackedRecords::CheckStorable() const {
+void DiskBackedRecordList::CheckStorable() const {
   if (!unstorable_.empty()) document::CheckStorable(WithNormalizedHeading(unstorable_.front().second));
 }
 
 void AdjacentRecords::Add(Record record) {
   if (ends.size() < 2) return ends.push_back(std::move(record));
-  if (!middle) middle = std::make_shared<PackedRecords>();
+  if (!middle) middle = std::make_shared<DiskBackedRecordList>();
   middle->Add(ends.back());
   ends.back() = std::move(record);
 }

@@ -12,7 +12,7 @@ namespace document {
 
 // If there are many records, their data is moved to an encrypted temporary file. If the disk is full, the
 // data stays in memory.
-class PackedRecords {
+class DiskBackedRecordList {
  public:
   void Add(const Record& record);
   size_t size() const { return locations_.size(); }
@@ -50,7 +50,7 @@ class PackedRecords {
 // never changes the text of the records between them.
 struct AdjacentRecords {
   std::vector<Record> ends;  // the first and the last record, or a single one
-  std::shared_ptr<PackedRecords> middle;
+  std::shared_ptr<DiskBackedRecordList> middle;
 
   void Add(Record record);
   size_t size() const { return ends.size() + (middle ? middle->size() : 0); }

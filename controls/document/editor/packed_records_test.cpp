@@ -38,7 +38,7 @@ TEST(PackedRecordsTest, RestoresRecordsEvenIfDiskIsFull) {
   for (const bool isFull : {false, true}) {
     std::optional<FullDisk> disk;
     if (isFull) disk.emplace();
-    PackedRecords packed;
+    DiskBackedRecordList packed;
     for (const Record& record : records) packed.Add(record);
     ASSERT_EQ(packed.size(), records.size());
     const auto compare = [&](size_t index) {

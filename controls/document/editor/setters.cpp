@@ -20,7 +20,7 @@ void IncludeLinkedEndMark(const Record& record, Extent& extent) {
 }
 
 void ChangeRuns(Editor& editor, UndoKind kind, const LookChange& change) {
-  View& view = editor.GetView();
+  DocumentViewModel& view = editor.GetView();
   if (const Selection& selection = view.GetSelection(); selection.IsEmpty()) {
     Run run = GetTypingRun(view);
     change(view.Records().Text(selection.caret.record).level, *view.GetReportedLocation().paragraph, run);
@@ -39,7 +39,7 @@ void Change(Run& run, uint32_t defined, const std::function<void(CharAttributes&
   CharAttributes attributes = *run.attributes;
   attributes.local = MakeCanonical(attributes.local, ~defined);
   change(attributes);
-  run.attributes = Interned(attributes);
+  run.attributes = InternedValue(attributes);
 }
 
 void ChangeAttributes(Editor& editor, UndoKind kind, uint32_t defined,
@@ -110,7 +110,7 @@ void SetMark(Editor& editor, UndoKind undo, Mark::Kind kind, const tagTAVID& id)
 }  // namespace
 
 void CheckTypingItemsExist(Editor& editor) {
-  View& view = editor.GetView();
+  DocumentViewModel& view = editor.GetView();
   if (!view.HasTypingRun()) return;
   const Run run = GetTypingRun(view);
   view.ResetTypingRun();
@@ -157,7 +157,7 @@ void SetHighlighter(Editor& editor, const tagTAVID& highlighter) {
 }
 
 void MarkSelectionAsHeading(Editor& editor) {
-  View& view = editor.GetView();
+  DocumentViewModel& view = editor.GetView();
   const Selection selection = view.GetSelection();
   if (selection.start.record != selection.end.record) controls::Fail(ZRCTRL_FAILED, msg::kHeadingInOneRecord);
   if (IsNone(view.Records().Text(selection.start.record).level))
@@ -172,7 +172,7 @@ void MarkSelectionAsHeading(Editor& editor) {
   if (selection.IsEmpty()) view.SetTypingRun(typing);
 }
 
-void AddFields(Editor& editor, std::span<const tagTAVID> fields) {
+void AddFieldsToSelection(Editor& editor, std::span<const tagTAVID> fields) {
   ChangeAttributes(editor, UndoKind::kFields, GetMembersDefinedByAll(editor, fields),
                    [&](CharAttributes& attributes) {
                      CheckExist(editor, Tav_GetFieldNameA, fields, msg::kFieldDeletedByOtherUser);
@@ -180,12 +180,12 @@ void AddFields(Editor& editor, std::span<const tagTAVID> fields) {
                    });
 }
 
-void RemoveFields(Editor& editor, std::span<const tagTAVID> fields) {
+void RemoveFieldsFromSelection(Editor& editor, std::span<const tagTAVID> fields) {
   ChangeAttributes(editor, UndoKind::kFields, GetMembersDefinedByAll(editor, fields),
                    [&](CharAttributes& attributes) { RemoveAll(attributes.fields, fields); });
 }
 
-void RemoveAllFields(Editor& editor) {
+void RemoveAllFieldsFromSelection(Editor& editor) {
   ChangeAttributes(editor, UndoKind::kFields, 0,
                    [](CharAttributes& attributes) { attributes.fields.clear(); });
 }
@@ -216,7 +216,7 @@ void MoveBookmark(Editor& editor, const tagTAVID& id, const tagTAVID& oldId) {
     editor.GetUndoSteps().RemoveStepsForRecord(index);
 }
 
-void SetPicture(Editor& editor, const tagTAVXPICTURE& picture) {
+void SetPictureFormat(Editor& editor, const tagTAVXPICTURE& picture) {
   if (editor.GetView().GetSelection().kind != Selection::Kind::kObject) return;
   ChangeRuns(editor, UndoKind::kPictureFormat, [&](const tagTAVID&, const Paragraph&, Run& run) {
     Object object{run.object->id, picture};
@@ -276,14 +276,14 @@ void SetLevel(Editor& editor, const tagTAVID& level) {
   });
 }
 
-void AddGroups(Editor& editor, std::span<const tagTAVID> groups) {
+void AddSelectionToGroups(Editor& editor, std::span<const tagTAVID> groups) {
   ChangeGroups(editor, groups, [&](Ids& recordGroups) {
     CheckExist(editor, Tav_GetGroupNameA, groups, msg::kGroupDeletedByOtherUser);
     Prepend(recordGroups, groups);
   });
 }
 
-void RemoveGroups(Editor& editor, std::span<const tagTAVID> groups) {
+void RemoveSelectionFromGroups(Editor& editor, std::span<const tagTAVID> groups) {
   ChangeGroups(editor, groups, [&](Ids& recordGroups) { RemoveAll(recordGroups, groups); });
 }
 

@@ -14,9 +14,9 @@ void SetCharStyle(Editor& editor, const tagTAVID& style);
 void SetCharFormat(Editor& editor, const tagTAVCHARA& request);
 void SetHighlighter(Editor& editor, const tagTAVID& highlighter);
 void MarkSelectionAsHeading(Editor& editor);
-void AddFields(Editor& editor, std::span<const tagTAVID> fields);
-void RemoveFields(Editor& editor, std::span<const tagTAVID> fields);
-void RemoveAllFields(Editor& editor);
+void AddFieldsToSelection(Editor& editor, std::span<const tagTAVID> fields);
+void RemoveFieldsFromSelection(Editor& editor, std::span<const tagTAVID> fields);
+void RemoveAllFieldsFromSelection(Editor& editor);
 void SetLink(Editor& editor, const LinkPtr& link, const tagTAVID& style);
 // Sets a destination or a bookmark at the start of the selection. An empty ID removes it.
 void SetMark(Editor& editor, Mark::Kind markKind, const tagTAVID& id);
@@ -25,7 +25,7 @@ void SetMark(Editor& editor, Mark::Kind markKind, const tagTAVID& id);
 // these bookmarks.
 void MoveBookmark(Editor& editor, const tagTAVID& id, const tagTAVID& oldId);
 // Changes the format of the selected object, if there is one.
-void SetPicture(Editor& editor, const tagTAVXPICTURE& picture);
+void SetPictureFormat(Editor& editor, const tagTAVXPICTURE& picture);
 
 void SetParaStyle(Editor& editor, const tagTAVID& style);
 void SetParaFormat(Editor& editor, const tagTAVPARA& request);
@@ -35,7 +35,7 @@ void ChangeParaFormat(Editor& editor, const std::function<void(tagTAVPARA&)>& ch
 void SetNote(Editor& editor, const LinkPtr& note);
 
 void SetLevel(Editor& editor, const tagTAVID& level);
-void AddGroups(Editor& editor, std::span<const tagTAVID> groups);
-void RemoveGroups(Editor& editor, std::span<const tagTAVID> groups);
+void AddSelectionToGroups(Editor& editor, std::span<const tagTAVID> groups);
+void RemoveSelectionFromGroups(Editor& editor, std::span<const tagTAVID> groups);
 
 }  // namespace document

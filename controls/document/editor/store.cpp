@@ -57,13 +57,13 @@ Record GetTextToStore(const RecordLayout& layout) {
 PageChangedError::PageChangedError()
     : CException(ZRCTRL_REFUSED, controls::Ctl_Text(msg::kChangedByOtherUser)) {}
 
-bool Store::ShowsAllRecords() {
+bool LockingRecordWriter::ShowsAllRecords() {
   const std::string description = GetPageDescription(Page());
   return description.find("[universe]") != std::string::npos &&
          description.find("[sort") == std::string::npos;
 }
 
-std::optional<uint32_t> Store::FindVersion(const tagTAVID& id) {
+std::optional<uint32_t> LockingRecordWriter::FindVersion(const tagTAVID& id) {
   uint32_t version = 0;
   const int32_t code = Tav_GetRecordVersion(Page(), &id, &version);
   if (code == TAV_NOT_FOUND) return std::nullopt;
@@ -71,13 +71,13 @@ std::optional<uint32_t> Store::FindVersion(const tagTAVID& id) {
   return version;
 }
 
-tagTAVID Store::GetRecordId(uint32_t index) {
+tagTAVID LockingRecordWriter::GetRecordId(uint32_t index) {
   tagTAVID id{};
   Check(Tav_GetRecordID(Page(), index, &id));
   return id;
 }
 
-tagTAVID Store::FindPreviousId(uint32_t index) {
+tagTAVID LockingRecordWriter::FindPreviousId(uint32_t index) {
   for (tagTAVID id{}; index > 0; --index) {
     const int32_t code = Tav_GetRecordID(Page(), index - 1, &id);
     if (code == TAV_OK) return id;
@@ -86,32 +86,32 @@ tagTAVID Store::FindPreviousId(uint32_t index) {
   return {};
 }
 
-std::optional<uint32_t> Store::FindIndex(const tagTAVID& id) {
+std::optional<uint32_t> LockingRecordWriter::FindIndex(const tagTAVID& id) {
   uint32_t index = 0;
   int32_t side = 0;
   if (Tav_FindRecordByID(Page(), &id, &index, &side) != TAV_OK || side != 0) return std::nullopt;
   return index;
 }
 
-void Store::CheckNotOutdated(const std::vector<LoadedRecord*>& records) {
+void LockingRecordWriter::CheckNotOutdated(const std::vector<LoadedRecord*>& records) {
   for (const LoadedRecord* const record : records) {
     const Record& text = record->layout.Text();
     if (FindVersion(text.id) != text.version) ThrowChangedByOtherUser();
   }
 }
 
-void Store::ThrowChangedByOtherUser() {
+void LockingRecordWriter::ThrowChangedByOtherUser() {
   LoadSavedChanges();
   Fail(ZRCTRL_REFUSED, msg::kChangedByOtherUser);
 }
 
 // Loads the changes that other users have saved. Search hits may now be in records that the page doesn't
 // contain yet, so the hits are determined again. If the user cancels this, the old hits remain.
-void Store::LoadSavedChanges() {
+void LockingRecordWriter::LoadSavedChanges() {
   host_.MarkHitsOutdated();
   const auto follow = [](void* work, uint32_t, uintptr_t) -> int32_t {
     constexpr int32_t kGoOn = 0, kCancel = -1;
-    return controls::Guarded([&] { static_cast<WorkProgress*>(work)->ReportActivity(); }) == ZRCTRL_OK
+    return controls::Guarded([&] { static_cast<CommandProgress*>(work)->ReportActivity(); }) == ZRCTRL_OK
                ? kGoOn
                : kCancel;
   };
@@ -126,7 +126,7 @@ void Store::LoadSavedChanges() {
 // If the text can be read again, for example because the network is available again, shows the text and
 // cancels the command, because the user hadn't seen this text. If the record's version could not be read
 // before, any version that can be read now is regarded as a change by another user.
-void Store::ThrowReadError(uint32_t index, Record shown) {
+void LockingRecordWriter::ThrowReadError(uint32_t index, Record shown) {
   if (Page()) {
     const Record current = ReadPageRecord(Page(), index);
     if (current.isDeleted || current.version != shown.version) ThrowChangedByOtherUser();
@@ -138,7 +138,7 @@ void Store::ThrowReadError(uint32_t index, Record shown) {
   CheckReadable(shown);
 }
 
-void Store::Lock(uint32_t first, uint32_t last, bool alwaysLoadsChanges) {
+void LockingRecordWriter::Lock(uint32_t first, uint32_t last, bool alwaysLoadsChanges) {
   const auto& all = Records().Loaded();
   const auto loaded = [&](bool isLocked) {
     std::vector<LoadedRecord*> records;
@@ -176,7 +176,7 @@ void Store::Lock(uint32_t first, uint32_t last, bool alwaysLoadsChanges) {
 // Canceling releases all locks at once, because they can't be released individually. So the range is only
 // split into parts if nothing else is locked. Each part starts with the last record of the previous one.
 // Otherwise, records that other users insert between two parts would go unnoticed.
-void Store::LockRange(uint32_t first, uint32_t last, uint64_t externalChanges) {
+void LockingRecordWriter::LockRange(uint32_t first, uint32_t last, uint64_t externalChanges) {
   constexpr uint32_t kMaxRecordsPerLock = 100'000;
   const auto lock = [&](uint32_t end) {
     const int32_t result = LockPageRecords(first, end - first + 1);
@@ -192,14 +192,14 @@ void Store::LockRange(uint32_t first, uint32_t last, uint64_t externalChanges) {
     }
     lock(last);
   } catch (...) {
-    const WorkProgress::RollbackScope rollback(progress_, 0);
+    const CommandProgress::RollbackScope rollback(progress_, 0);
     progress_.ReportActivity();  // releasing many locks takes a while without any further reports
     ReleaseLocks();
     throw;
   }
 }
 
-int32_t Store::LockPageRecords(uint32_t first, uint32_t recordCount) {
+int32_t LockingRecordWriter::LockPageRecords(uint32_t first, uint32_t recordCount) {
   const int32_t result = Tav_LockPageRecords(Page(), first, recordCount);
   hasLocks_ |= result == TAV_OK;
   return result;
@@ -208,7 +208,7 @@ int32_t Store::LockPageRecords(uint32_t first, uint32_t recordCount) {
 // Locks a record again after a save has released its lock. This is necessary because writing a record ignores
 // the locks of other windows. Since the save, the record's index in the page may have changed, or the page
 // may not contain the record anymore.
-void Store::RelockRecord(LoadedRecord& record) {
+void LockingRecordWriter::RelockRecord(LoadedRecord& record) {
   const Record& text = record.layout.Text();
   record.hasConflict = true;
   for (std::optional<uint64_t> externalChanges; externalChanges != Records().ExternalChangeCount();) {
@@ -222,14 +222,14 @@ void Store::RelockRecord(LoadedRecord& record) {
   record.isLocked = true;
 }
 
-void Store::WriteRecordText(Record& record) {
+void LockingRecordWriter::WriteRecordText(Record& record) {
   tagTAVRECORD* writer = nullptr;
   Check(Tav_OpenPageRecord(Page(), &record.id, &writer));
   record.version = FindVersion(WriteAndClose(writer, record)).value_or(0);
   localEdits_.AddWrittenEdit(record);
 }
 
-uint32_t Store::Create(Record& record, const tagTAVID& previousId) {
+uint32_t LockingRecordWriter::Create(Record& record, const tagTAVID& previousId) {
   ++pageChangeCount_;
   tagTAVRECORD* writer = nullptr;
   uint32_t index = 0;
@@ -250,31 +250,31 @@ uint32_t Store::Create(Record& record, const tagTAVID& previousId) {
   return index;
 }
 
-int32_t Store::Destroy(const tagTAVID& id) {
+int32_t LockingRecordWriter::Destroy(const tagTAVID& id) {
   const int32_t result = Tav_DestroyPageRecord(Page(), &id);
   if (result == TAV_OK) localEdits_.RemoveEdits(id);
   return result;
 }
 
-Store::Start Store::BeginEdit() {
+LockingRecordWriter::Start LockingRecordWriter::BeginEdit() {
   localEdits_.BeginCommand();
   return {IsEverythingSaved(), Records().ExternalChangeCount(LoadedRecords::kAnything)};
 }
 
-void Store::EndEdit(const Start& start) {
+void LockingRecordWriter::EndEdit(const Start& start) {
   const bool isAlone = Records().ExternalChangeCount(LoadedRecords::kAnything) == start.externalChanges;
   if (!start.wasSaved || !isAlone || !Records().GetDirtyRecords().empty() || IsEverythingSaved()) return;
   if (Tav_Rollback(Tav_GetBinderPageTav(Page())) == TAV_OK) localEdits_.RevertCommand();
 }
 
-bool Store::IsEverythingSaved() {
+bool LockingRecordWriter::IsEverythingSaved() {
   return Page() && Records().GetDirtyRecords().empty() && !Tav_IsModified(Tav_GetBinderPageTav(Page()));
 }
 
 // The save has assigned new version numbers to the records that this window has changed. Their text is the
 // same as before, so only the version numbers of the loaded records are updated. If other users have saved as
 // well, the old version numbers are kept, because the new ones may belong to the other users' changes.
-void Store::UpdateAfterSave() {
+void LockingRecordWriter::UpdateAfterSave() {
   if (!Page()) return;
   std::vector<LoadedRecord*> own;
   for (const auto& [index, record] : Records().Loaded())
@@ -291,14 +291,14 @@ void Store::UpdateAfterSave() {
   }
 }
 
-bool Store::MatchesStoredText(const LoadedRecord& record) {
+bool LockingRecordWriter::MatchesStoredText(const LoadedRecord& record) {
   return !record.hasChangedObjects && record.stored &&
          AreStoredAlike(WithNormalizedHeading(*record.stored), WithNormalizedHeading(record.layout.Text()));
 }
 
 // First saves the objects in the record by calling their handlers. The handlers may process messages, after
 // which `record` may no longer exist.
-void Store::Write(LoadedRecord& record) {
+void LockingRecordWriter::Write(LoadedRecord& record) {
   if (!Page() || !record.IsDirty()) return;
   host_.SaveObjects(Record(record.layout.Text()));
   if (!Records().IsDirty(&record)) return;
@@ -329,18 +329,18 @@ void Store::Write(LoadedRecord& record) {
   if (std::ranges::none_of(Records().Loaded(), isIt)) host_.MarkHitsOutdated();
 }
 
-void Store::ReleaseLocks() {
+void LockingRecordWriter::ReleaseLocks() {
   if (!Page() || !Records().GetDirtyRecords().empty()) return;
   for (const auto& [index, record] : Records().Loaded()) record->isLocked = false;
   if (std::exchange(hasLocks_, false)) Tav_LockPageRecords(Page(), 0, 0);
 }
 
-void Store::Flush() {
+void LockingRecordWriter::Flush() {
   for (LoadedRecord* const record : Records().GetDirtyRecords())
     if (Records().IsDirty(record)) Write(*record);
 }
 
-std::optional<common::CException> Store::TryWriteChangedRecords(const LoadedRecord* except) {
+std::optional<common::CException> LockingRecordWriter::TryWriteChangedRecords(const LoadedRecord* except) {
   std::optional<common::CException> failure;
   for (LoadedRecord* const record : Records().GetDirtyRecords()) {
     if (record == except || !Records().IsDirty(record) || record->hasFailed) continue;
@@ -351,17 +351,17 @@ std::optional<common::CException> Store::TryWriteChangedRecords(const LoadedReco
   return failure;
 }
 
-void Store::ForgetWriteFailures() {
+void LockingRecordWriter::ForgetWriteFailures() {
   for (LoadedRecord* const record : Records().GetDirtyRecords()) record->hasFailed = false;
 }
 
-LoadedRecord* Store::FindConflictingRecord() {
+LoadedRecord* LockingRecordWriter::FindConflictingRecord() {
   const std::vector<LoadedRecord*> dirty = Records().GetDirtyRecords();
   const auto found = std::ranges::find_if(dirty, &LoadedRecord::hasConflict);
   return Page() && found != dirty.end() ? *found : nullptr;
 }
 
-void Store::SaveAsNewRecord(LoadedRecord& record) {
+void LockingRecordWriter::SaveAsNewRecord(LoadedRecord& record) {
   const Record& text = record.layout.Text();
   uint32_t place = record.formerIndex;
   // If the view hasn't been notified of the deletion yet, it still contains the record. In this case, use the
@@ -374,7 +374,7 @@ void Store::SaveAsNewRecord(LoadedRecord& record) {
 
 // Inserting a record also locks the record above it. If another user has already locked that record, the new
 // one is inserted further up.
-void Store::AddRecordAfter(Record record, const tagTAVID& previousId, uint32_t formerIndex) {
+void LockingRecordWriter::AddRecordAfter(Record record, const tagTAVID& previousId, uint32_t formerIndex) {
   record = WithNormalizedHeading(record);
   CheckStorable(record);
   const bool exists = FindVersion(previousId).has_value();
@@ -392,13 +392,14 @@ void Store::AddRecordAfter(Record record, const tagTAVID& previousId, uint32_t f
   }
 }
 
-void Store::DiscardChanges(LoadedRecord& record) {
+void LockingRecordWriter::DiscardChanges(LoadedRecord& record) {
   record.MarkWritten();
   host_.MarkRecordsOutdated();
   LoadSavedChanges();
 }
 
-size_t Store::ChooseRecordToKeep(const AdjacentRecords& oldRecords, AdjacentRecords& newRecords) {
+size_t LockingRecordWriter::ChooseRecordToKeep(const AdjacentRecords& oldRecords,
+                                               AdjacentRecords& newRecords) {
   // When a record is split, the first part usually keeps its ID. The last part keeps it if the text above is
   // new, or if Undo reverts the joining of records.
   const bool isLast = oldRecords.size() == 1 && newRecords.ends.front().id != oldRecords.ends[0].id;
@@ -412,7 +413,7 @@ size_t Store::ChooseRecordToKeep(const AdjacentRecords& oldRecords, AdjacentReco
 // that this window shows above it. If another user has inserted a record at the same position, the new
 // records would end up above that record. Locking a record loads other users' changes, even if the record is
 // already locked.
-void Store::CheckPreviousRecord(uint32_t first) {
+void LockingRecordWriter::CheckPreviousRecord(uint32_t first) {
   const uint64_t externalChanges = Records().ExternalChangeCount();
   const uint32_t above = first > 0 && ShowsAllRecords() ? 1 : 0;
   LockPageRecords(first - above, above + 1);
@@ -422,13 +423,13 @@ void Store::CheckPreviousRecord(uint32_t first) {
 // Restored records are inserted below the previous record in the page. New records are inserted below the
 // previous record in the infobase instead. The page may hide this record, and the previous record in the page
 // may belong to another chapter.
-tagTAVID Store::GetInsertionPoint(uint32_t first, bool isRestoring) {
+tagTAVID LockingRecordWriter::GetInsertionPoint(uint32_t first, bool isRestoring) {
   if (ShowsAllRecords() ? first > 0 : isRestoring) return FindPreviousId(first);
   return AllRecords(Tav_GetPageBinder(Page())).GetIdAbove(GetRecordId(first), 1);
 }
 
-bool Store::WriteSplit(uint32_t first, const Record& oldRecord, AdjacentRecords& newRecords, size_t keptIndex,
-                       bool isRestoring) {
+bool LockingRecordWriter::WriteSplit(uint32_t first, const Record& oldRecord, AdjacentRecords& newRecords,
+                                     size_t keptIndex, bool isRestoring) {
   const LoadedRecord& shown = Records().Get(first);
   const std::optional<Record> stored = shown.IsDirty() ? shown.stored : oldRecord;
   tagTAVID after{};
@@ -444,7 +445,7 @@ bool Store::WriteSplit(uint32_t first, const Record& oldRecord, AdjacentRecords&
     written.push_back(after = record.id);
   };
   const auto revert = [&] {
-    const WorkProgress::RollbackScope rollback(progress_, written.size());
+    const CommandProgress::RollbackScope rollback(progress_, written.size());
     for (; !written.empty(); written.pop_back()) {
       progress_.BeginStep();
       if (written.back() != newRecords.ends[keptIndex].id && Destroy(written.back()) != TAV_OK)
@@ -483,7 +484,7 @@ bool Store::WriteSplit(uint32_t first, const Record& oldRecord, AdjacentRecords&
   return isInOrder;
 }
 
-bool Store::WriteJoin(uint32_t first, const AdjacentRecords& oldRecords, Record& joined) {
+bool LockingRecordWriter::WriteJoin(uint32_t first, const AdjacentRecords& oldRecords, Record& joined) {
   ++pageChangeCount_;
   WriteRecordText(joined);
   size_t left = oldRecords.size();
@@ -506,8 +507,8 @@ bool Store::WriteJoin(uint32_t first, const AdjacentRecords& oldRecords, Record&
 // Restores the joined record last, because it may contain the only copy of the other records' text. Also
 // updates the versions of loaded records. Otherwise, the next lock would mistake these changes for another
 // user's.
-bool Store::RevertJoin(uint32_t first, const AdjacentRecords& oldRecords, size_t remainingCount,
-                       const tagTAVID& joined) {
+bool LockingRecordWriter::RevertJoin(uint32_t first, const AdjacentRecords& oldRecords, size_t remainingCount,
+                                     const tagTAVID& joined) {
   const auto loadedAt = [&](size_t at) {
     LoadedRecord* const loaded = Records().Find(first + static_cast<uint32_t>(at));
     return loaded && loaded->layout.Text().id == oldRecords.IdAt(at) ? loaded : nullptr;
@@ -530,7 +531,7 @@ bool Store::RevertJoin(uint32_t first, const AdjacentRecords& oldRecords, size_t
     }
     return id;
   };
-  const WorkProgress::RollbackScope rollback(progress_, oldRecords.size() - remainingCount);
+  const CommandProgress::RollbackScope rollback(progress_, oldRecords.size() - remainingCount);
   const int32_t code = controls::Guarded([&] {
     tagTAVID before = oldRecords.IdAt(remainingCount - 1);
     for (size_t at = remainingCount; at < oldRecords.size(); ++at) {
@@ -542,14 +543,14 @@ bool Store::RevertJoin(uint32_t first, const AdjacentRecords& oldRecords, size_t
   return code == ZRCTRL_OK;
 }
 
-void Store::MarkRecordsWritten(uint32_t first, size_t recordCount) {
+void LockingRecordWriter::MarkRecordsWritten(uint32_t first, size_t recordCount) {
   for (auto at = Records().Loaded().lower_bound(first);
        at != Records().Loaded().end() && at->first - first < recordCount; ++at)
     at->second->MarkWritten();
 }
 
-uint32_t Store::ReplaceRecords(uint32_t first, const AdjacentRecords& oldRecords, AdjacentRecords newRecords,
-                               bool isRestoring) {
+uint32_t LockingRecordWriter::ReplaceRecords(uint32_t first, const AdjacentRecords& oldRecords,
+                                             AdjacentRecords newRecords, bool isRestoring) {
   const uint64_t externalChanges = Records().ExternalChangeCount();
   const size_t keeper = ChooseRecordToKeep(oldRecords, newRecords);
   for (Record& record : newRecords.ends) {
@@ -584,7 +585,7 @@ uint32_t Store::ReplaceRecords(uint32_t first, const AdjacentRecords& oldRecords
   return Page() ? FindIndex(newRecords.ends.back().id).value_or(first) : first;
 }
 
-void Store::Restore(const Record& originalRecord) {
+void LockingRecordWriter::Restore(const Record& originalRecord) {
   // If another window has changed the record after this window has written it, don't overwrite it.
   const std::optional<uint32_t> version = localEdits_.GetVersionAfterEdit(originalRecord.id);
   if (version && FindVersion(originalRecord.id) != version) Fail(ZRCTRL_REFUSED, msg::kChangedByOtherUser);

@@ -28,7 +28,8 @@ class EditorHost {
   virtual bool HasChangedObjects() const = 0;
   virtual void SaveObjects(const Record& record) = 0;
   virtual bool MayJoinRecords() const = 0;
-  // Reports the progress of a command. The parameters and the result are those of `WorkProgress::Listener`.
+  // Reports the progress of a command. The parameters and the result are those of
+  // `CommandProgress::Listener`.
   virtual bool ReportProgress(uint32_t state, uint32_t percent) = 0;
 
  protected:
@@ -42,9 +43,9 @@ class PageChangedError : public common::CException {
   PageChangedError();
 };
 
-class Store {
+class LockingRecordWriter {
  public:
-  Store(View& view, EditorHost& host, WorkProgress& progress)
+  LockingRecordWriter(DocumentViewModel& view, EditorHost& host, CommandProgress& progress)
       : view_(view), host_(host), progress_(progress) {}
 
   // Locks the records from `first` to `last`. Throws if another user has locked one of them, if one has
@@ -119,7 +120,7 @@ class Store {
   // Returns how many times this window has created or deleted records. The page doesn't report these changes
   // to the window.
   uint64_t PageChangeCount() const { return pageChangeCount_; }
-  LocalEdits& GetLocalEdits() { return localEdits_; }
+  RecordVersionTracker& GetLocalEdits() { return localEdits_; }
 
  private:
   LoadedRecords& Records() { return view_.Records(); }
@@ -153,11 +154,11 @@ class Store {
                   const tagTAVID& joined);
   void MarkRecordsWritten(uint32_t first, size_t recordCount);
 
-  View& view_;
+  DocumentViewModel& view_;
   EditorHost& host_;
-  WorkProgress& progress_;
+  CommandProgress& progress_;
   uint64_t pageChangeCount_ = 0;
-  LocalEdits localEdits_;
+  RecordVersionTracker localEdits_;
   bool hasLocks_ = false;
 };
 

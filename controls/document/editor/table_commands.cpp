@@ -68,7 +68,7 @@ void InsertTable(Editor& editor, uint32_t columns, uint32_t rows, const tagTAVTA
   if (columns == 0 || rows == 0) return;
   if (columns > TAVTABLE_MAX_COLUMNS) Fail(ZRCTRL_FAILED, msg::kTooManyColumns);
   if (uint64_t{columns} * rows > kMaxNewCells) Fail(ZRCTRL_FAILED, msg::kTableTooLarge);
-  View& view = editor.GetView();
+  DocumentViewModel& view = editor.GetView();
   const TextLocation first = view.Records().Locate(view.GetSelection().start);
   if (IsInsertingInCell(view) && first.offset != first.blockStart) Fail(ZRCTRL_FAILED, msg::kNoTableInTable);
 
@@ -78,10 +78,10 @@ void InsertTable(Editor& editor, uint32_t columns, uint32_t rows, const tagTAVTA
   const TextLocation place = view.Records().Locate(at);
   if (place.table) at.offset = place.blockStart;
   const CharAttributes& typed = *GetTypingRun(view).attributes;
-  const TablePtr plain =
-      MakeTable(columns, rows,
-                MakeEmptyParagraphLike(*place.paragraph,
-                                       {.attributes = Interned(CharAttributes{typed.local, typed.style})}));
+  const TablePtr plain = MakeTable(
+      columns, rows,
+      MakeEmptyParagraphLike(*place.paragraph,
+                             {.attributes = InternedValue(CharAttributes{typed.local, typed.style})}));
   const TablePtr table =
       ChangeTableFormat(*plain, ApplyFormatRequest(plain->Format(), format, EmptyFormat<tagTAVTABLE>()));
   editor.Replace(UndoKind::kInsertTable,

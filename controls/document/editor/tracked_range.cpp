@@ -154,7 +154,7 @@ std::optional<CharacterRange> FindExpectedLink(const Record& record, uint32_t ca
 
 }  // namespace
 
-std::optional<TrackedRange> TrackRange(View& view, bool isNote, const LinkPtr& expectedLink) {
+std::optional<TrackedRange> TrackRange(DocumentViewModel& view, bool isNote, const LinkPtr& expectedLink) {
   const Selection selection = view.GetSelection();
   const Position caret = selection.caret;
   if (!isNote && !expectedLink) {

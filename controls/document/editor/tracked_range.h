@@ -20,7 +20,7 @@ struct TrackedRange {
 
 // Returns the range of the link or note `expectedLink`, or nothing if the caret doesn't touch it. If
 // `expectedLink` is null, returns the selection, or for a note the caret's paragraph.
-std::optional<TrackedRange> TrackRange(View& view, bool isNote, const LinkPtr& expectedLink);
+std::optional<TrackedRange> TrackRange(DocumentViewModel& view, bool isNote, const LinkPtr& expectedLink);
 
 // Selects the range and locks its records. For a note, only puts the caret at the start of its paragraph.
 // Throws ZRCTRL_NO_DATA if the text has been deleted, or if it has another link or note now.

@@ -43,7 +43,7 @@ bool HasMark(const Fragment& fragment, const Mark& mark) {
 void AddTypedWordToFields(Editor& editor, Position from, Position to) {
   const Position start = editor.GetUndoSteps().FindStartOfTypedText(from);
   if (start == from || start.record != from.record) return;
-  View& view = editor.GetView();
+  DocumentViewModel& view = editor.GetView();
   const DeletedText deleted = DescribeDeletedText(view, from, to, DeletionKind::kDelete, 0);
   if (!deleted.run || (!deleted.run->link && deleted.run->attributes->fields.empty())) return;
   const std::string text = GetCharacters(editor.Records().Text(from.record));
@@ -113,7 +113,7 @@ void DeleteRange(Editor& editor, Position from, Position to, bool isInCell, Dele
   editor.GetView().SetDeletedText(deleted);
 }
 
-bool IsWholeTable(View& view) {
+bool IsWholeTable(DocumentViewModel& view) {
   const Selection& selection = view.GetSelection();
   const TextLocation first = view.Records().Locate(selection.start);
   return selection.cells == CellRange{0, 0, first.table->Rows(), first.table->Columns()};
@@ -194,7 +194,7 @@ Replacement MakeReplacementAtCaret(Editor& editor, Fragment fragment) {
 // If several paragraphs are inserted into a paragraph with a note, the note stays with the text before the
 // caret. In this case, adds the note to the first paragraph of the fragment and returns true.
 bool KeepNoteBefore(Editor& editor, const Record& record, const TextLocation& place, Fragment& fragment) {
-  const Sequence<Block>& blocks = fragment.front().blocks;
+  const TextPieceList<Block>& blocks = fragment.front().blocks;
   const bool endsParagraph = fragment.size() > 1 || blocks.size() > 1;
   if (!endsParagraph || !place.paragraph->note || place.offset == place.paragraphStart || blocks[0].table ||
       blocks[0].paragraph->note || editor.GetLastTyping().IsNewTextAboveNote(record, place))
@@ -362,7 +362,7 @@ void CheckRecordBreaksAllowed(Editor& editor, std::string_view text) {
 
 // Deletes the selection, and returns the attributes for the text that replaces it.
 Run PrepareTyping(Editor& editor) {
-  View& view = editor.GetView();
+  DocumentViewModel& view = editor.GetView();
   DeleteSelection(editor, DeletionKind::kReplace);
   const uint32_t record = view.GetSelection().caret.record;
   editor.GetStore().Lock(record, record, view.HasTypingRun());
@@ -373,18 +373,18 @@ Run PrepareTyping(Editor& editor) {
 
 }  // namespace
 
-Run GetTypingRun(View& view) {
+Run GetTypingRun(DocumentViewModel& view) {
   const Run& run = *view.GetReportedLocation().run;
   return {.attributes = run.attributes, .link = run.link, .isHeading = run.isHeading};
 }
 
-bool IsInsertingInCell(View& view) {
+bool IsInsertingInCell(DocumentViewModel& view) {
   const Selection& selection = view.GetSelection();
   return selection.isInTable && !(selection.kind == Selection::Kind::kCells && IsWholeTable(view));
 }
 
 void DeleteSelection(Editor& editor, DeletionKind kind, const Fragment& newText) {
-  View& view = editor.GetView();
+  DocumentViewModel& view = editor.GetView();
   const Selection selection = view.GetSelection();
   if (selection.IsEmpty()) return;
   if (selection.kind == Selection::Kind::kCells && !IsWholeTable(view)) return EmptyCells(editor, kind);
@@ -392,7 +392,7 @@ void DeleteSelection(Editor& editor, DeletionKind kind, const Fragment& newText)
 }
 
 void DeleteCharacters(Editor& editor, uint32_t count, bool forward) {
-  View& view = editor.GetView();
+  DocumentViewModel& view = editor.GetView();
   editor.GetUndoSteps().JoinWithPreviousDeletion(view.GetSelection());
   if (!view.GetSelection().IsEmpty() && count > 0) --count;
   DeleteSelection(editor, DeletionKind::kDelete);

@@ -11,9 +11,9 @@ constexpr char kRecordBreak = 12;
 constexpr char kPageBreak = 13;
 
 // Returns the attributes of the next typed character.
-Run GetTypingRun(View& view);
+Run GetTypingRun(DocumentViewModel& view);
 // Returns whether text that is inserted now goes into a table cell.
-bool IsInsertingInCell(View& view);
+bool IsInsertingInCell(DocumentViewModel& view);
 
 // Deletes the selected text as a separate undo step. Selected cells are only emptied, unless the whole table
 // is selected. `newText` is the fragment that replaces the text, if it is already known. Destinations and

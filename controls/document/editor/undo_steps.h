@@ -74,7 +74,7 @@ class UndoSteps {
     Position commandStart;
     std::optional<Replacement> replacement;
     // If the step restores more than two records, these are the records between the first and the last one.
-    std::shared_ptr<PackedRecords> middle;
+    std::shared_ptr<DiskBackedRecordList> middle;
     // Writing a record can also move or remove heading marks outside the changed range. Undo restores them,
     // unless the user has chosen another heading since.
     std::optional<Headings> headingsBefore;
@@ -95,7 +95,7 @@ class UndoSteps {
     uint64_t hits = 0;   // value of `HitChangeCount()` when the step was made
   };
 
-  UndoSteps(LoadedRecords& records, Store& store) : records_(records), store_(store) {}
+  UndoSteps(LoadedRecords& records, LockingRecordWriter& store) : records_(records), store_(store) {}
 
   // Steps that are pushed while an object of this class exists belong to the same command.
   class Command {
@@ -168,7 +168,7 @@ class UndoSteps {
   bool MergeTyping(const Step& step);
 
   LoadedRecords& records_;
-  Store& store_;
+  LockingRecordWriter& store_;
   uint32_t levels_ = 0;
   std::deque<Step> steps_;  // the newest last
   uint64_t command_ = 0;

@@ -9,20 +9,20 @@
 
 namespace document {
 
-void WorkProgress::BeginWork(uint32_t workState) {
+void CommandProgress::BeginWork(uint32_t workState) {
   state_ = workState;
   percent_ = 0;
   expected_ = done_ = 0;
   lastMemoryCheck_ = platform::GetMonotonicMilliseconds();
 }
 
-void WorkProgress::BeginStep(uint64_t sizeAtEnd) {
+void CommandProgress::BeginStep(uint64_t sizeAtEnd) {
   if (expected_ == 0) return;
   percent_ = std::max(percent_, static_cast<uint32_t>(std::min(done_++, expected_) * 100 / expected_));
   ReportActivity(sizeAtEnd);
 }
 
-void WorkProgress::ReportActivity(uint64_t sizeAtEnd) {
+void CommandProgress::ReportActivity(uint64_t sizeAtEnd) {
   hasReported_ = true;
   const bool isCanceled = !listener_(state_, percent_);
   if (state_ == DOCUMENT_WORK_BACK) return;
@@ -30,7 +30,7 @@ void WorkProgress::ReportActivity(uint64_t sizeAtEnd) {
   CheckMemory(sizeAtEnd);
 }
 
-void WorkProgress::CheckMemory(uint64_t sizeAtEnd) {
+void CommandProgress::CheckMemory(uint64_t sizeAtEnd) {
   constexpr uint64_t kMillisecondsBetweenChecks = 100;
   const uint64_t now = platform::GetMonotonicMilliseconds();
   if (now - lastMemoryCheck_ < kMillisecondsBetweenChecks) return;
@@ -39,7 +39,7 @@ void WorkProgress::CheckMemory(uint64_t sizeAtEnd) {
     throw CommandAborted(ZRCTRL_FAILED, controls::Ctl_Text(msg::kNotEnoughMemory));
 }
 
-void WorkProgress::EndWork() {
+void CommandProgress::EndWork() {
   if (std::exchange(hasReported_, false)) listener_(DOCUMENT_WORK_DONE, 100);
   state_ = DOCUMENT_WORK_DONE;
 }

@@ -20,30 +20,30 @@ class CommandCanceled : public CommandAborted {
   CommandCanceled() : CommandAborted(ZRCTRL_CANCELLED, "") {}
 };
 
-class WorkProgress {
+class CommandProgress {
  public:
   // Gets the state (DOCUMENT_WORK_) and a percentage. Returns false to cancel.
   using Listener = std::function<bool(uint32_t state, uint32_t percent)>;
 
-  explicit WorkProgress(Listener listener) : listener_(std::move(listener)) {}
+  explicit CommandProgress(Listener listener) : listener_(std::move(listener)) {}
 
   // Create an object of this class at the start of a command. When the object is destroyed, the host is
   // notified that the command has ended, unless the command hasn't reported any progress.
   class CommandScope {
    public:
-    explicit CommandScope(WorkProgress& work) : work_(work) {}
+    explicit CommandScope(CommandProgress& work) : work_(work) {}
     ~CommandScope() { work_.EndWork(); }
     CommandScope(const CommandScope&) = delete;
     CommandScope& operator=(const CommandScope&) = delete;
 
    private:
-    WorkProgress& work_;
+    CommandProgress& work_;
   };
 
   // While an object of this class exists, the user can't cancel, because earlier changes are being undone.
   class RollbackScope {
    public:
-    RollbackScope(WorkProgress& work, uint64_t steps) : work_(work), previousState_(work.state_) {
+    RollbackScope(CommandProgress& work, uint64_t steps) : work_(work), previousState_(work.state_) {
       work_.BeginWork(DOCUMENT_WORK_BACK);
       work_.AddExpectedSteps(steps);
     }
@@ -52,7 +52,7 @@ class WorkProgress {
     RollbackScope& operator=(const RollbackScope&) = delete;
 
    private:
-    WorkProgress& work_;
+    CommandProgress& work_;
     const uint32_t previousState_;
   };
 

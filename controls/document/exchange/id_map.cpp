@@ -57,12 +57,15 @@ int32_t WriteFormats(tagTAV* infobase, const D& d) {
 
 }  // namespace
 
-IdMap::IdMap(tagTAV* target, const CopiedDefinitions& definitions, Source source) : source_(source) {
+StyleAndFieldIdRemapper::StyleAndFieldIdRemapper(tagTAV* target, const CopiedDefinitions& definitions,
+                                                 Source source)
+    : source_(source) {
   TransferDefinitions(target, definitions.text);
   if (source != Source::kOther) TransferDefinitions(target, definitions.links);
 }
 
-void IdMap::TransferDefinitions(tagTAV* target, const std::vector<Definition>& definitions) {
+void StyleAndFieldIdRemapper::TransferDefinitions(tagTAV* target,
+                                                  const std::vector<Definition>& definitions) {
   std::vector<Definition> withNext;
   std::vector<const Definition*> objects;
   for (const Definition& copied : definitions) {
@@ -91,7 +94,7 @@ void IdMap::TransferDefinitions(tagTAV* target, const std::vector<Definition>& d
 // infobase from which it was copied, this is usually the case. Later changes to the definition then apply to
 // the pasted text as well. In a copy of that infobase, a definition with this ID may have been added
 // separately, so its name must also be the same.
-bool IdMap::HasDefinition(tagTAV* target, const Definition& d) const {
+bool StyleAndFieldIdRemapper::HasDefinition(tagTAV* target, const Definition& d) const {
   char name[TAV_NAME_SIZE] = "";
   return source_ != Source::kOther && GetDefinitionKind(d.kind).name(target, &d.id, name) == TAV_OK &&
          (source_ == Source::kSame || d.name == name);
@@ -100,7 +103,7 @@ bool IdMap::HasDefinition(tagTAV* target, const Definition& d) const {
 // Finds the definition in the target infobase or adds it there, and replaces the ID in `d` with its ID in the
 // target. If the definition is neither found nor added, clears the ID. Returns whether the definition's
 // formats were copied to the target.
-bool IdMap::FindOrAdd(tagTAV* target, Definition& d) const {
+bool StyleAndFieldIdRemapper::FindOrAdd(tagTAV* target, Definition& d) const {
   const DefinitionKind& kind = GetDefinitionKind(d.kind);
   if (d.kind == TXR_LEVEL_ID && IsNone(d.id)) {
     const bool takesOver = DiffersFromDefaults(d) && HasDefaultFormats(target) && !HasText(target);
@@ -124,11 +127,11 @@ bool IdMap::FindOrAdd(tagTAV* target, Definition& d) const {
   return isNew;
 }
 
-bool IdMap::IsMappingNeeded() const {
+bool StyleAndFieldIdRemapper::IsMappingNeeded() const {
   return std::ranges::any_of(ids_, [](const auto& pair) { return pair.first.second != pair.second; });
 }
 
-void IdMap::SetNextStyle(tagTAV* target, Definition added) const {
+void StyleAndFieldIdRemapper::SetNextStyle(tagTAV* target, Definition added) const {
   if (tagTAVID& next = added.style.next; !IsNone(next)) {
     const tagTAVID* own = Find(added.kind, next);
     if (!own) own = Find(added.kind == TXR_LEVEL_ID ? TXR_PARA_STYLE : TXR_LEVEL_ID, next);
@@ -138,13 +141,14 @@ void IdMap::SetNextStyle(tagTAV* target, Definition added) const {
   Check(WriteFormats(target, added));
 }
 
-const tagTAVID* IdMap::Find(uint32_t definitionKind, const tagTAVID& id) const {
+const tagTAVID* StyleAndFieldIdRemapper::Find(uint32_t definitionKind, const tagTAVID& id) const {
   const auto found = ids_.find({definitionKind, id});
   const bool isLeftOut = found != ids_.end() && IsNone(found->second) && !IsNone(id);
   return found == ids_.end() || isLeftOut ? nullptr : &found->second;
 }
 
-void IdMap::SendMappedToken(TokenSink& sink, uint32_t token, uintptr_t a, uintptr_t b) const {
+void StyleAndFieldIdRemapper::SendMappedToken(TokenSink& sink, uint32_t token, uintptr_t a,
+                                              uintptr_t b) const {
   if (token == TXR_LINK && source_ == Source::kOther) return;
   if ((token == TXR_LINK || token == TXR_NOTE) && a) {
     Link link = Link::FromApiStruct(LinkFromTokenValue(a));
@@ -154,7 +158,8 @@ void IdMap::SendMappedToken(TokenSink& sink, uint32_t token, uintptr_t a, uintpt
   SendWithoutMappingText(sink, token, a, b);
 }
 
-void IdMap::SendWithoutMappingText(TokenSink& sink, uint32_t token, uintptr_t a, uintptr_t b) const {
+void StyleAndFieldIdRemapper::SendWithoutMappingText(TokenSink& sink, uint32_t token, uintptr_t a,
+                                                     uintptr_t b) const {
   if (token == TXR_LINK && source_ == Source::kOther) return;
   if (token == TXR_LINK && a) return SendLink(sink, token, Link::FromApiStruct(LinkFromTokenValue(a)), b);
   if (token == TXR_GROUP) {
@@ -175,7 +180,7 @@ void IdMap::SendWithoutMappingText(TokenSink& sink, uint32_t token, uintptr_t a,
 
 // Sends a link. If the link specifies its target by ID, replaces this ID with the corresponding one in the
 // target infobase. If there is none, sends the token without a link, so that it only ends the previous link.
-void IdMap::SendLink(TokenSink& sink, uint32_t token, Link link, uintptr_t style) const {
+void StyleAndFieldIdRemapper::SendLink(TokenSink& sink, uint32_t token, Link link, uintptr_t style) const {
   if (token == TXR_LINK) {
     if (!MapLinkTarget(link)) return sink.Send(token);
     if (style) style = reinterpret_cast<uintptr_t>(Find(token, IdFromTokenValue(style)));
@@ -184,7 +189,7 @@ void IdMap::SendLink(TokenSink& sink, uint32_t token, Link link, uintptr_t style
   sink.Send(token, reinterpret_cast<uintptr_t>(&own), style);
 }
 
-bool IdMap::MapLinkTarget(Link& link) const {
+bool StyleAndFieldIdRemapper::MapLinkTarget(Link& link) const {
   std::optional<common::LinkData> data = common::ReadLinkData(link.ToApiStruct());
   const std::optional<DefinitionKey> target = GetLinkTarget(data);
   if (!target) return true;
@@ -198,7 +203,7 @@ bool IdMap::MapLinkTarget(Link& link) const {
 
 // Replaces the IDs of definitions in the text of a note or link with those in the target infobase. If this
 // text contains further notes or links, the texts of these aren't changed.
-std::string IdMap::MapIdsInText(const std::string& text) const {
+std::string StyleAndFieldIdRemapper::MapIdsInText(const std::string& text) const {
   return GetStoredBytes([&](TokenSink& out) {
     auto map = [&](uint32_t token, uintptr_t a, uintptr_t b) {
       SendWithoutMappingText(out, token, a, b);

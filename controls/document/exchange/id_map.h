@@ -8,7 +8,7 @@
 namespace document {
 
 // Maps the IDs of definitions in the source infobase to those in the target infobase.
-class IdMap {
+class StyleAndFieldIdRemapper {
  public:
   // The infobase from which the text was copied. `kSame` is the target infobase itself, and `kCopy` is an
   // infobase with the same ID, which may be a copy of the target. Links are pasted only from these two, not
@@ -21,7 +21,7 @@ class IdMap {
   //
   // Definitions in the target aren't changed, with one exception: the formats of text without a level are
   // replaced if the target doesn't contain any text and still has the default formats.
-  IdMap(tagTAV* target, const CopiedDefinitions& definitions, Source source);
+  StyleAndFieldIdRemapper(tagTAV* target, const CopiedDefinitions& definitions, Source source);
 
   // Returns whether any definition has a different ID in the target infobase than in the source.
   bool IsMappingNeeded() const;

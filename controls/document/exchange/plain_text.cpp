@@ -10,13 +10,13 @@ namespace {
 constexpr char32_t kDelete = 127;
 constexpr char32_t kNoBreakSpace = 160;
 
-const desk::CharacterSet& GetCharacterSet(const CharLook& look) {
+const desk::FontCharacterSet& GetCharacterSet(const CharLook& look) {
   return desk::Font_CharacterSet(look.font.GetSpec());
 }
 
 // Replaces the character with similar ones from Windows-1252, and appends these to `out`. Returns false if
 // there are none, or if the character set doesn't contain them either.
-bool AppendNearestForm(char32_t code, const desk::CharacterSet& set, std::string& out) {
+bool AppendNearestForm(char32_t code, const desk::FontCharacterSet& set, std::string& out) {
   std::string form;
   if (!platform::AppendTransliterated(code, &form, out.empty() ? '\0' : out.back())) return false;
   return std::ranges::all_of(form, [&](char near) {
@@ -62,7 +62,7 @@ class Exponents {
   bool isMissing_ = false;
 };
 
-void AppendCharacters(std::string_view text, const desk::CharacterSet& set, std::string& out) {
+void AppendCharacters(std::string_view text, const desk::FontCharacterSet& set, std::string& out) {
   for (const char c : text) {
     const char32_t code = c == kTab         ? U'\t'
                           : c == kLineBreak ? U'\n'
@@ -92,7 +92,7 @@ void JoinLines(size_t start, std::string& out) {
 // an address or a code example. Positions that merged cells cover become empty cells.
 void EndCell(const Table& table, size_t index, size_t start, std::string& out) {
   if (table.Columns() > 1) JoinLines(start, out);
-  const Sequence<Cell>& cells = table.Cells();
+  const TextPieceList<Cell>& cells = table.Cells();
   const uint32_t column = cells[index].column;
   if (!table.EndsRow(index)) {
     out.append(cells[index + 1].column - column, '\t');
@@ -111,7 +111,7 @@ void SeparateCells(const CellRange& selected, const Cell& previous, const Cell& 
 
 }  // namespace
 
-const desk::CharacterSet& GetTypingCharacterSet(View& view) {
+const desk::FontCharacterSet& GetTypingCharacterSet(DocumentViewModel& view) {
   return GetCharacterSet(
       view.Records().GetLayout(view.GetSelection().start.record).GetCharLook(view.GetReportedLocation()));
 }
@@ -120,13 +120,13 @@ bool HasHardSpace(const CharLook& look) {
   return GetCharacterSet(look).codes[kNoBreakSpace] == kNoBreakSpace;
 }
 
-std::string MarkHardSpaces(View& view, std::string text) {
+std::string MarkHardSpaces(DocumentViewModel& view, std::string text) {
   if (GetTypingCharacterSet(view).codes[kNoBreakSpace] == kNoBreakSpace)
     std::ranges::replace(text, static_cast<char>(kNoBreakSpace), kHardSpace);
   return text;
 }
 
-std::optional<char> EncodeCharacter(char32_t code, const desk::CharacterSet& characterSet) {
+std::optional<char> EncodeCharacter(char32_t code, const desk::FontCharacterSet& characterSet) {
   if (code < ' ' || code == kDelete) return std::nullopt;
   if (code == kNoBreakSpace) return characterSet.codes[code] == code ? kHardSpace : ' ';
   if (code < characterSet.codes.size() && characterSet.codes[code] == code) return static_cast<char>(code);
@@ -135,7 +135,7 @@ std::optional<char> EncodeCharacter(char32_t code, const desk::CharacterSet& cha
   return characterSet.isSymbol && code < kDelete ? std::optional(static_cast<char>(code)) : std::nullopt;
 }
 
-EncodedText EncodeUtf8(std::string_view utf8, const desk::CharacterSet& characterSet) {
+EncodedText EncodeUtf8(std::string_view utf8, const desk::FontCharacterSet& characterSet) {
   EncodedText encoded;
   encoded.text.reserve(utf8.size());
   Exponents exponents;

@@ -10,10 +10,10 @@
 namespace document {
 
 // Returns the character set of the text that is typed next.
-const desk::CharacterSet& GetTypingCharacterSet(View& view);
+const desk::FontCharacterSet& GetTypingCharacterSet(DocumentViewModel& view);
 // Returns the byte for the character, or nothing for control characters and for characters that the set
 // doesn't contain.
-std::optional<char> EncodeCharacter(char32_t code, const desk::CharacterSet& characterSet);
+std::optional<char> EncodeCharacter(char32_t code, const desk::FontCharacterSet& characterSet);
 
 struct EncodedText {
   std::string text;
@@ -22,12 +22,12 @@ struct EncodedText {
 };
 // Replaces each line ending (CR, LF or both) with kLineBreak. A character that is missing in the set is
 // replaced with the most similar one, or left out if there is none.
-EncodedText EncodeUtf8(std::string_view utf8, const desk::CharacterSet& characterSet);
+EncodedText EncodeUtf8(std::string_view utf8, const desk::FontCharacterSet& characterSet);
 
 // Returns whether byte 160 is a nonbreaking space in the font's character set.
 bool HasHardSpace(const CharLook& look);
 // Prepares bytes for typing by converting nonbreaking spaces to kHardSpace.
-std::string MarkHardSpaces(View& view, std::string text);
+std::string MarkHardSpaces(DocumentViewModel& view, std::string text);
 
 // Appends the selected part of a record as UTF-8, without hidden text. Each row of a table becomes a line. If
 // the table is selected together with other text, each cell is followed by a tab. If only cells are selected,

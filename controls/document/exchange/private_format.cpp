@@ -112,10 +112,11 @@ uint32_t FitToken(uint32_t token, bool isForCell, bool hasPage) {
   return (isForCell && isBreak) || (!hasPage && token == TXR_RECORD_BREAK) ? uint32_t{TXR_END_PARA} : token;
 }
 
-Fragment Build(Editor& editor, const ClipboardContent& content, bool isFromOpenInfobase, const IdMap* ids) {
+Fragment Build(Editor& editor, const ClipboardContent& content, bool isFromOpenInfobase,
+               const StyleAndFieldIdRemapper* ids) {
   const bool isForCell = IsInsertingInCell(editor.GetView()), hasPage = editor.Records().Page();
-  FragmentBuilder builder(TokenOrder::kRange);
-  TokenSink into(FragmentBuilder::OnToken, &builder);
+  TokenToRecordConverter builder(TokenOrder::kRange);
+  TokenSink into(TokenToRecordConverter::OnToken, &builder);
   auto map = [&](uint32_t token, uintptr_t a, uintptr_t b) {
     if (ids)
       ids->SendMappedToken(into, token, a, b);
@@ -149,7 +150,7 @@ ClipboardContent Read(std::string_view data) {
 }  // namespace
 
 CopiedText Copy(Editor& editor) {
-  View& view = editor.GetView();
+  DocumentViewModel& view = editor.GetView();
   const Selection selection = view.GetSelection();
   Typesetter& typesetter = view.GetTypesetter();
   tagTAV* const infobase = typesetter.GetSettings().infobase;
@@ -203,12 +204,13 @@ void PasteFormattedText(Editor& editor, std::string_view data, bool isFromOpenIn
   }
   editor.LockSelectedRecords();
   const bool hasSameId = content.source == target;
-  // `IdMap` checks whether the infobase contains any text, so unwritten changes must be written first.
+  // `StyleAndFieldIdRemapper` checks whether the infobase contains any text, so unwritten changes must be
+  // written first.
   if (!hasSameId) editor.GetStore().Flush();
-  const IdMap ids(editor.Infobase(), content.definitions,
-                  !hasSameId           ? IdMap::Source::kOther
-                  : isFromOpenInfobase ? IdMap::Source::kSame
-                                       : IdMap::Source::kCopy);
+  const StyleAndFieldIdRemapper ids(editor.Infobase(), content.definitions,
+                                    !hasSameId           ? StyleAndFieldIdRemapper::Source::kOther
+                                    : isFromOpenInfobase ? StyleAndFieldIdRemapper::Source::kSame
+                                                         : StyleAndFieldIdRemapper::Source::kCopy);
   if (!hasSameId || ids.IsMappingNeeded()) {
     editor.GetHost().ApplyPendingChanges();
     fragment = Build(editor, content, isFromOpenInfobase, &ids);

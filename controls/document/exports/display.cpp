@@ -13,13 +13,13 @@ int32_t ToSwitchResult(bool wasOn) {
 }
 
 int32_t GetDisplayOption(ZWND window, bool DisplayOptions::*option) {
-  return GetFromDocument(window,
-                         [&](View& view) { return view.GetTypesetter().GetSettings().display.*option; });
+  return GetFromDocument(
+      window, [&](DocumentViewModel& view) { return view.GetTypesetter().GetSettings().display.*option; });
 }
 
 int32_t SetDisplayOption(ZWND window, bool DisplayOptions::*option, bool on) {
   const bool wasOn = GetDisplayOption(window, option);
-  UpdateView(window, [&](View& view) {
+  UpdateView(window, [&](DocumentViewModel& view) {
     LayoutSettings setting = view.GetTypesetter().GetSettings();
     setting.display.*option = on;
     view.ApplySettings(setting);
@@ -66,16 +66,16 @@ uint32_t Document_GetZoom(ZWND window) {
 
 int32_t Document_SetMargin(ZWND window, int32_t margin) {
   const int32_t previous = Document_GetMargin(window);
-  UpdateView(window, [&](View& view) { view.Resize(view.GetViewport().Size(), margin); });
+  UpdateView(window, [&](DocumentViewModel& view) { view.Resize(view.GetViewport().Size(), margin); });
   return previous;
 }
 
 int32_t Document_GetMargin(ZWND window) {
-  return GetFromDocument(window, [](View& view) { return view.GetViewport().Margin(); });
+  return GetFromDocument(window, [](DocumentViewModel& view) { return view.GetViewport().Margin(); });
 }
 
 void Document_SetMostTextWidth(ZWND window, int32_t twips) {
-  UpdateView(window, [&](View& view) { view.SetMaxTextWidth(std::max(twips, 0)); });
+  UpdateView(window, [&](DocumentViewModel& view) { view.SetMaxTextWidth(std::max(twips, 0)); });
 }
 
 int32_t Document_SetShowHidden(ZWND window, int32_t on) {
@@ -208,29 +208,32 @@ void Document_VScroll(ZWND window, uint32_t code, int32_t position) {
 }
 
 int32_t Document_GetHOrigin(ZWND window) {
-  return GetFromDocument(
-      window, [](View& view) { return static_cast<int32_t>(view.GetViewport().HorizontalOrigin()); });
+  return GetFromDocument(window, [](DocumentViewModel& view) {
+    return static_cast<int32_t>(view.GetViewport().HorizontalOrigin());
+  });
 }
 
 int32_t Document_GetVOrigin(ZWND window) {
-  return GetFromDocument(
-      window, [](View& view) { return static_cast<int32_t>(view.GetViewport().VerticalOrigin()); });
+  return GetFromDocument(window, [](DocumentViewModel& view) {
+    return static_cast<int32_t>(view.GetViewport().VerticalOrigin());
+  });
 }
 
 uint32_t Document_GetTopVisibleRecord(ZWND window) {
-  return GetFromDocument(window, [](View& view) { return view.GetViewport().TopRecord(); });
+  return GetFromDocument(window, [](DocumentViewModel& view) { return view.GetViewport().TopRecord(); });
 }
 
 uint32_t Document_GetBottomVisibleRecord(ZWND window) {
-  return GetFromDocument(window, [](View& view) { return view.GetViewport().VisibleRecords().back().index; });
+  return GetFromDocument(
+      window, [](DocumentViewModel& view) { return view.GetViewport().VisibleRecords().back().index; });
 }
 
 int32_t Document_GetViewPos(ZWND window, tagDOCUMENTVIEWPOS* position) {
-  return CallDocument(window, [&](View& view) { *position = view.GetViewPosition(); });
+  return CallDocument(window, [&](DocumentViewModel& view) { *position = view.GetViewPosition(); });
 }
 
 int32_t Document_SetViewPos(ZWND window, const tagDOCUMENTVIEWPOS* position) {
-  return Navigate(window, [&](View& view) { view.SetViewPosition(*position); });
+  return Navigate(window, [&](DocumentViewModel& view) { view.SetViewPosition(*position); });
 }
 
 void Document_SetPrintOptions(ZWND window, const tagDOCUMENTPRINTOPTIONS* options) {

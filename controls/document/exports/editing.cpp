@@ -46,7 +46,7 @@ int32_t Document_GetConflictA(ZWND window, char* excerpt, uint32_t size) {
   return GetFromDocument(window, [&](DocumentWindow& document) {
     const LoadedRecord* const record = document.GetEditor().GetStore().FindConflictingRecord();
     if (record && size > 0) {
-      std::string text = VisibleText(record->layout).Text();
+      std::string text = SearchableText(record->layout).Text();
       text.pop_back();
       std::ranges::replace_if(text, IsControl, ' ');
       excerpt[text.copy(excerpt, size - 1)] = 0;
@@ -142,7 +142,7 @@ int32_t Document_Delete(ZWND window, uint32_t count, int32_t forward) {
 }
 
 int32_t Document_SetPicture(ZWND window, const tagTAVXPICTURE* picture) {
-  return EditDocument(window, Right::kText, [&](Editor& editor) { SetPicture(editor, *picture); });
+  return EditDocument(window, Right::kText, [&](Editor& editor) { SetPictureFormat(editor, *picture); });
 }
 
 int32_t Document_UpdateLinks(ZWND window) {

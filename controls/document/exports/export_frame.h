@@ -10,7 +10,7 @@ namespace document {
 
 template <class Work>
 decltype(auto) Apply(Work& work, DocumentWindow& document) {
-  if constexpr (std::is_invocable_v<Work, View&>) {
+  if constexpr (std::is_invocable_v<Work, DocumentViewModel&>) {
     return work(document.GetView());
   } else {
     return work(document);

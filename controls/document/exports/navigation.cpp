@@ -9,16 +9,16 @@ namespace {
 // Calls `motion` with the view and the arguments, and then updates the window.
 template <class Motion, class... Arguments>
 int32_t Move(ZWND window, Motion motion, Arguments... arguments) {
-  return UpdateView(window, [&](View& view) { motion(view, arguments...); });
+  return UpdateView(window, [&](DocumentViewModel& view) { motion(view, arguments...); });
 }
 
 int32_t StepCharacters(ZWND window, MoveDirection direction, uint32_t count, bool extend) {
-  return UpdateView(window, [&](View& view) {
+  return UpdateView(window, [&](DocumentViewModel& view) {
     if (!MoveByCharacters(view, direction, count, extend)) controls::Fail(ZRCTRL_NO_DATA, msg::kTextEndsHere);
   });
 }
 
-int32_t GoToHit(ZWND window, std::optional<LinkOccurrence> (*go)(View&, MoveDirection),
+int32_t GoToHit(ZWND window, std::optional<LinkOccurrence> (*go)(DocumentViewModel&, MoveDirection),
                 MoveDirection direction) {
   return CallDocument(window, [&](DocumentWindow& document) {
     std::optional<LinkOccurrence> link;
@@ -29,9 +29,9 @@ int32_t GoToHit(ZWND window, std::optional<LinkOccurrence> (*go)(View&, MoveDire
 
 int32_t GoToLink(ZWND window, MoveDirection direction) {
   return UpdateView(window, [direction](DocumentWindow& document) {
-    View& view = document.GetView();
-    WorkProgress& work = document.GetEditor().GetProgress();
-    const WorkProgress::CommandScope scope(work);
+    DocumentViewModel& view = document.GetView();
+    CommandProgress& work = document.GetEditor().GetProgress();
+    const CommandProgress::CommandScope scope(work);
     const uint32_t record = view.GetSelection().caret.record;
     work.BeginWork(DOCUMENT_WORK_SEEKING);
     work.AddExpectedSteps(direction == MoveDirection::kBack ? record : view.Records().Count() - record);
@@ -102,7 +102,7 @@ int32_t Document_SelectWord(ZWND window) {
 }
 
 int32_t Document_SelectField(ZWND window, const tagTAVID* field) {
-  return GetFromDocument(window, [&](View& view) { return SelectField(view, *field); });
+  return GetFromDocument(window, [&](DocumentViewModel& view) { return SelectField(view, *field); });
 }
 
 int32_t Document_PageUp(ZWND window, int32_t extend) {
@@ -134,19 +134,21 @@ int32_t Document_FirstHit(ZWND window) {
 }
 
 int32_t Document_PrevHit(ZWND window) {
-  return GoToHit(window, GoToNextHit, MoveDirection::kBack);
+  return GoToHit(window, GoToNextOrPreviousHit, MoveDirection::kBack);
 }
 
 int32_t Document_NextHit(ZWND window) {
-  return GoToHit(window, GoToNextHit, MoveDirection::kForward);
+  return GoToHit(window, GoToNextOrPreviousHit, MoveDirection::kForward);
 }
 
 int32_t Document_IsPrevHit(ZWND window) {
-  return GetFromDocument(window, [](View& view) { return HasNextHit(view, MoveDirection::kBack); });
+  return GetFromDocument(
+      window, [](DocumentViewModel& view) { return HasNextOrPreviousHit(view, MoveDirection::kBack); });
 }
 
 int32_t Document_IsNextHit(ZWND window) {
-  return GetFromDocument(window, [](View& view) { return HasNextHit(view, MoveDirection::kForward); });
+  return GetFromDocument(
+      window, [](DocumentViewModel& view) { return HasNextOrPreviousHit(view, MoveDirection::kForward); });
 }
 
 int32_t Document_LastPartitionHit(ZWND window) {
@@ -158,19 +160,22 @@ int32_t Document_FirstPartitionHit(ZWND window) {
 }
 
 int32_t Document_PrevPartitionHit(ZWND window) {
-  return Move(window, GoToNextPartition, MoveDirection::kBack);
+  return Move(window, GoToNextOrPreviousPartition, MoveDirection::kBack);
 }
 
 int32_t Document_NextPartitionHit(ZWND window) {
-  return Move(window, GoToNextPartition, MoveDirection::kForward);
+  return Move(window, GoToNextOrPreviousPartition, MoveDirection::kForward);
 }
 
 int32_t Document_IsPrevPartitionHit(ZWND window) {
-  return GetFromDocument(window, [](View& view) { return HasNextPartition(view, MoveDirection::kBack); });
+  return GetFromDocument(
+      window, [](DocumentViewModel& view) { return HasNextOrPreviousPartition(view, MoveDirection::kBack); });
 }
 
 int32_t Document_IsNextPartitionHit(ZWND window) {
-  return GetFromDocument(window, [](View& view) { return HasNextPartition(view, MoveDirection::kForward); });
+  return GetFromDocument(window, [](DocumentViewModel& view) {
+    return HasNextOrPreviousPartition(view, MoveDirection::kForward);
+  });
 }
 
 int32_t Document_PrevLink(ZWND window) {
@@ -182,16 +187,17 @@ int32_t Document_NextLink(ZWND window) {
 }
 
 int32_t Document_FirstDestination(ZWND window, const tagTAVID* destination) {
-  return Navigate(window, [&](View& view) { GoToMark(view, Mark::Kind::kDestination, *destination); });
+  return Navigate(window,
+                  [&](DocumentViewModel& view) { GoToMark(view, Mark::Kind::kDestination, *destination); });
 }
 
 int32_t Document_FirstBookmark(ZWND window, const tagTAVID* bookmark) {
-  return Navigate(window, [&](View& view) { GoToMark(view, Mark::Kind::kBookmark, *bookmark); });
+  return Navigate(window, [&](DocumentViewModel& view) { GoToMark(view, Mark::Kind::kBookmark, *bookmark); });
 }
 
 int32_t Document_SetSelection(ZWND window, uint32_t caretRecord, uint32_t caretOffset, uint32_t anchorRecord,
                               uint32_t anchorOffset) {
-  return Navigate(window, [&](View& view) {
+  return Navigate(window, [&](DocumentViewModel& view) {
     SelectAndShow(view, {anchorRecord, anchorOffset}, {caretRecord, caretOffset});
   });
 }

@@ -7,26 +7,26 @@ using namespace document;
 namespace {
 
 Selection GetSelection(ZWND window) {
-  return GetFromDocument(window, [](View& view) { return view.GetSelection(); });
+  return GetFromDocument(window, [](DocumentViewModel& view) { return view.GetSelection(); });
 }
 
-const Record& FirstRecord(View& view) {
+const Record& FirstRecord(DocumentViewModel& view) {
   return view.Records().Text(view.GetSelection().start.record);
 }
 
-const Paragraph& FirstParagraph(View& view) {
+const Paragraph& FirstParagraph(DocumentViewModel& view) {
   return *view.Records().Locate(view.GetSelection().start).paragraph;
 }
 
-const Run& ReportedRun(View& view) {
+const Run& ReportedRun(DocumentViewModel& view) {
   return *view.GetReportedLocation().run;
 }
 
-const Run& LinkRun(View& view) {
+const Run& LinkRun(DocumentViewModel& view) {
   return *GetLinkLocation(view.Records(), view.GetSelection()).run;
 }
 
-const LinkPtr& CaretNote(View& view) {
+const LinkPtr& CaretNote(DocumentViewModel& view) {
   return view.Records().Locate(view.GetSelection().caret).paragraph->note;
 }
 
@@ -46,7 +46,7 @@ uint32_t WriteIds(tagTAVID* out, uint32_t capacity, const std::vector<tagTAVID>&
 }
 
 int32_t GetMark(ZWND window, Mark::Kind kind, tagTAVID* id) {
-  return GetFromDocument(window, [&](View& view) {
+  return GetFromDocument(window, [&](DocumentViewModel& view) {
     const Mark* const mark = FindMark(view.Records(), view.GetSelection(), kind);
     return mark ? WriteId(id, mark->id, false) : 0;
   });
@@ -96,7 +96,7 @@ int32_t Document_IsSelObject(ZWND window) {
 }
 
 int32_t Document_IsSelWithinPara(ZWND window) {
-  return GetFromDocument(window, [](View& view) { return view.GetSelection().isInParagraph; });
+  return GetFromDocument(window, [](DocumentViewModel& view) { return view.GetSelection().isInParagraph; });
 }
 
 int32_t Document_IsSelWithinCell(ZWND window) {
@@ -109,23 +109,23 @@ int32_t Document_IsSelWithinTable(ZWND window) {
 
 int32_t Document_GetRect(ZWND window, uint32_t firstRecord, uint32_t firstOffset, uint32_t secondRecord,
                          uint32_t secondOffset, ZRECT* rect) {
-  return CallDocument(window, [&](View& view) {
+  return CallDocument(window, [&](DocumentViewModel& view) {
     *rect = GetRangeBounds(view, {firstRecord, firstOffset}, {secondRecord, secondOffset});
   });
 }
 
 int32_t Document_GetCharStyle(ZWND window, tagTAVID* style) {
-  return GetFromDocument(window, [&](View& view) {
+  return GetFromDocument(window, [&](DocumentViewModel& view) {
     return WriteId(style, ReportedRun(view).attributes->style, view.GetMixedAttributes().charStyle);
   });
 }
 
 void Document_GetCharOverrides(ZWND window, tagTAVCHARA* format) {
-  CallDocument(window, [&](View& view) { *format = ReportedRun(view).attributes->local; });
+  CallDocument(window, [&](DocumentViewModel& view) { *format = ReportedRun(view).attributes->local; });
 }
 
 void Document_GetCharFormat(ZWND window, tagTAVCHARA* format) {
-  CallDocument(window, [&](View& view) {
+  CallDocument(window, [&](DocumentViewModel& view) {
     const Selection& selection = view.GetSelection();
     *format = view.Records().GetLayout(selection.start.record).GetCharLook(view.GetReportedLocation()).format;
     format->mask = ~view.GetMixedAttributes().characters;
@@ -133,44 +133,44 @@ void Document_GetCharFormat(ZWND window, tagTAVCHARA* format) {
 }
 
 int32_t Document_GetParaStyle(ZWND window, tagTAVID* style) {
-  return GetFromDocument(window, [&](View& view) {
+  return GetFromDocument(window, [&](DocumentViewModel& view) {
     return WriteId(style, FirstParagraph(view).attributes->style, view.GetMixedAttributes().paraStyle);
   });
 }
 
 void Document_GetParaOverrides(ZWND window, tagTAVPARA* format) {
-  CallDocument(window, [&](View& view) { *format = FirstParagraph(view).attributes->local; });
+  CallDocument(window, [&](DocumentViewModel& view) { *format = FirstParagraph(view).attributes->local; });
 }
 
 void Document_GetParaFormat(ZWND window, tagTAVPARA* format) {
-  CallDocument(window, [&](View& view) {
+  CallDocument(window, [&](DocumentViewModel& view) {
     *format = view.GetTypesetter().GetParaLook(FirstRecord(view).level, FirstParagraph(view)).format;
     format->mask = ~view.GetMixedAttributes().paragraphs;
   });
 }
 
 int32_t Document_GetHighlighter(ZWND window, tagTAVID* highlighter) {
-  return GetFromDocument(window, [&](View& view) {
+  return GetFromDocument(window, [&](DocumentViewModel& view) {
     return WriteId(highlighter, ReportedRun(view).attributes->highlighter,
                    view.GetMixedAttributes().highlighter);
   });
 }
 
 int32_t Document_GetHeading(ZWND window) {
-  return GetFromDocument(window, [](View& view) {
+  return GetFromDocument(window, [](DocumentViewModel& view) {
     return DescribePresence(ReportedRun(view).isHeading, view.GetMixedAttributes().heading);
   });
 }
 
 int32_t Document_GetLevel(ZWND window, tagTAVID* level) {
-  return GetFromDocument(window, [&](View& view) {
+  return GetFromDocument(window, [&](DocumentViewModel& view) {
     if (level) *level = FirstRecord(view).level;
     return DescribePresence(true, view.GetSelection().start.record != view.GetSelection().end.record);
   });
 }
 
 int32_t Document_GetTagRecordState(ZWND window) {
-  return GetFromDocument(window, [](View& view) {
+  return GetFromDocument(window, [](DocumentViewModel& view) {
     return DescribePresence(FirstRecord(view).isTagged, view.GetMixedAttributes().tagged);
   });
 }
@@ -184,7 +184,7 @@ int32_t Document_GetBookmark(ZWND window, tagTAVID* bookmark) {
 }
 
 int32_t Document_GetFields(ZWND window, DOCUMENTIDPROC proc, void* user) {
-  return CallDocument(window, [&](View& view) {
+  return CallDocument(window, [&](DocumentViewModel& view) {
     ForEachSelectedField(view.Records(), view.GetSelection(), [&](const tagTAVID& field) {
       return proc(user, &field) && desk::Wnd_Exists(window);
     });
@@ -192,7 +192,7 @@ int32_t Document_GetFields(ZWND window, DOCUMENTIDPROC proc, void* user) {
 }
 
 int32_t Document_GetGroups(ZWND window, DOCUMENTIDPROC proc, void* user) {
-  return CallDocument(window, [&](View& view) {
+  return CallDocument(window, [&](DocumentViewModel& view) {
     ForEachSelectedRecord(view.Records(), view.GetSelection(),
                           [&](const Record& record, const SelectedPart&) {
                             return std::ranges::all_of(record.groups, [&](const tagTAVID& group) {
@@ -203,27 +203,29 @@ int32_t Document_GetGroups(ZWND window, DOCUMENTIDPROC proc, void* user) {
 }
 
 uint32_t Document_GetCaretFieldCount(ZWND window) {
-  return GetFromDocument(
-      window, [](View& view) { return static_cast<uint32_t>(ReportedRun(view).attributes->fields.size()); });
+  return GetFromDocument(window, [](DocumentViewModel& view) {
+    return static_cast<uint32_t>(ReportedRun(view).attributes->fields.size());
+  });
 }
 
 uint32_t Document_GetCaretFields(ZWND window, tagTAVID* fields, uint32_t capacity) {
-  return GetFromDocument(
-      window, [&](View& view) { return WriteIds(fields, capacity, ReportedRun(view).attributes->fields); });
+  return GetFromDocument(window, [&](DocumentViewModel& view) {
+    return WriteIds(fields, capacity, ReportedRun(view).attributes->fields);
+  });
 }
 
 uint32_t Document_GetCaretGroupCount(ZWND window) {
-  return GetFromDocument(window,
-                         [](View& view) { return static_cast<uint32_t>(FirstRecord(view).groups.size()); });
+  return GetFromDocument(
+      window, [](DocumentViewModel& view) { return static_cast<uint32_t>(FirstRecord(view).groups.size()); });
 }
 
 uint32_t Document_GetCaretGroups(ZWND window, tagTAVID* groups, uint32_t capacity) {
-  return GetFromDocument(window,
-                         [&](View& view) { return WriteIds(groups, capacity, FirstRecord(view).groups); });
+  return GetFromDocument(
+      window, [&](DocumentViewModel& view) { return WriteIds(groups, capacity, FirstRecord(view).groups); });
 }
 
 int32_t Document_GetLinkTypeA(ZWND window, char* type) {
-  return GetFromDocument(window, [&](View& view) {
+  return GetFromDocument(window, [&](DocumentViewModel& view) {
     const LinkPtr& link = LinkRun(view).link;
     if (link && type) type[link->type.copy(type, TAV_NAME_SIZE - 1)] = 0;
     return DescribePresence(link != nullptr, view.GetMixedAttributes().link);
@@ -231,7 +233,7 @@ int32_t Document_GetLinkTypeA(ZWND window, char* type) {
 }
 
 int32_t Document_GetLinkStyle(ZWND window, tagTAVID* style) {
-  return GetFromDocument(window, [&](View& view) {
+  return GetFromDocument(window, [&](DocumentViewModel& view) {
     const Run& run = LinkRun(view);
     return WriteId(style, run.link ? run.attributes->linkStyle : tagTAVID{},
                    view.GetMixedAttributes().linkStyle);
@@ -239,7 +241,7 @@ int32_t Document_GetLinkStyle(ZWND window, tagTAVID* style) {
 }
 
 int32_t Document_GetLink(ZWND window, tagTAVLINKA* buffer, uint32_t size) {
-  return GetFromDocument(window, [&](View& view) {
+  return GetFromDocument(window, [&](DocumentViewModel& view) {
     const LinkPtr& link = LinkRun(view).link;
     if (link) CopyLink(link, buffer, size);
     return DescribePresence(link != nullptr, view.GetMixedAttributes().link);
@@ -247,15 +249,15 @@ int32_t Document_GetLink(ZWND window, tagTAVLINKA* buffer, uint32_t size) {
 }
 
 uint32_t Document_GetLinkSize(ZWND window) {
-  return GetFromDocument(window, [](View& view) { return GetBufferSize(LinkRun(view).link); });
+  return GetFromDocument(window, [](DocumentViewModel& view) { return GetBufferSize(LinkRun(view).link); });
 }
 
 uint32_t Document_GetNoteSize(ZWND window) {
-  return GetFromDocument(window, [](View& view) { return GetBufferSize(CaretNote(view)); });
+  return GetFromDocument(window, [](DocumentViewModel& view) { return GetBufferSize(CaretNote(view)); });
 }
 
 int32_t Document_GetNote(ZWND window, tagTAVLINKA* buffer, uint32_t size) {
-  return CallDocument(window, [&](View& view) {
+  return CallDocument(window, [&](DocumentViewModel& view) {
     if (!CaretNote(view)) controls::Fail(ZRCTRL_FAILED, msg::kNoNoteHere);
     if (!CopyLink(CaretNote(view), buffer, size)) controls::Fail(ZRCTRL_FAILED, msg::kNoteTooLong);
   });

@@ -35,7 +35,7 @@ std::span<const tagTAVID> ToSpan(const tagTAVID* ids, uint32_t count) {
 }
 
 void UpdateTags(DocumentWindow& document, uint32_t first, uint32_t last, bool on) {
-  View& view = document.GetView();
+  DocumentViewModel& view = document.GetView();
   for (const auto& [index, loaded] : view.Records().Loaded()) {
     if (index < first || index > last) continue;
     Record record = loaded->layout.Text();
@@ -65,12 +65,12 @@ int32_t Document_SetHeading(ZWND window) {
 }
 
 int32_t Document_AddFields(ZWND window, const tagTAVID* fields, uint32_t count) {
-  return fields ? Set(window, Right::kText, AddFields, ToSpan(fields, count))
-                : Set(window, Right::kText, RemoveAllFields);
+  return fields ? Set(window, Right::kText, AddFieldsToSelection, ToSpan(fields, count))
+                : Set(window, Right::kText, RemoveAllFieldsFromSelection);
 }
 
 int32_t Document_RemoveFields(ZWND window, const tagTAVID* fields, uint32_t count) {
-  return Set(window, Right::kText, RemoveFields, ToSpan(fields, count));
+  return Set(window, Right::kText, RemoveFieldsFromSelection, ToSpan(fields, count));
 }
 
 int32_t Document_SetLink(ZWND window, const tagTAVLINKA* link, const tagTAVID* style) {
@@ -79,7 +79,7 @@ int32_t Document_SetLink(ZWND window, const tagTAVLINKA* link, const tagTAVID* s
 }
 
 tagDOCUMENTPLACE* Document_KeepPlace(ZWND window, uint32_t kind, const tagTAVLINKA* expectedLink) {
-  return GetFromDocument(window, [&](View& view) -> tagDOCUMENTPLACE* {
+  return GetFromDocument(window, [&](DocumentViewModel& view) -> tagDOCUMENTPLACE* {
     const LinkPtr link =
         expectedLink ? std::make_shared<const Link>(Link::FromApiStruct(*expectedLink)) : nullptr;
     std::optional<TrackedRange> place = TrackRange(view, kind == DOCUMENT_CLICK_NOTE, link);
@@ -145,11 +145,11 @@ int32_t Document_SetLevel(ZWND window, const tagTAVID* level) {
 }
 
 int32_t Document_AddGroups(ZWND window, const tagTAVID* groups, uint32_t count) {
-  return Set(window, Right::kText, AddGroups, ToSpan(groups, count));
+  return Set(window, Right::kText, AddSelectionToGroups, ToSpan(groups, count));
 }
 
 int32_t Document_RemoveGroups(ZWND window, const tagTAVID* groups, uint32_t count) {
-  return Set(window, Right::kText, RemoveGroups, ToSpan(groups, count));
+  return Set(window, Right::kText, RemoveSelectionFromGroups, ToSpan(groups, count));
 }
 
 int32_t Document_SetTagRecord(ZWND window, int32_t on) {

@@ -12,7 +12,7 @@ namespace {
 // tables.
 template <class Question>
 auto GetFromTable(ZWND window, Position Selection::*end, Question getValue) {
-  return GetFromDocument(window, [&](View& view) {
+  return GetFromDocument(window, [&](DocumentViewModel& view) {
     const TextLocation location = view.Records().Locate(view.GetSelection().*end);
     return location.table ? getValue(location) : 0;
   });
@@ -22,7 +22,7 @@ auto GetFromTable(ZWND window, Position Selection::*end, Question getValue) {
 // selection is in one table.
 template <class Question>
 auto GetFromSelectedTable(ZWND window, Question getValue) {
-  return GetFromDocument(window, [&](View& view) {
+  return GetFromDocument(window, [&](DocumentViewModel& view) {
     const Selection& selection = view.GetSelection();
     return selection.isInTable ? getValue(view.Records().Locate(selection.start), view) : 0;
   });
@@ -50,23 +50,24 @@ int32_t GetAdditionalSpan(ZWND window, uint32_t Cell::*span) {
 }  // namespace
 
 uint32_t Document_GetTableCols(ZWND window) {
-  return GetFromSelectedTable(window,
-                              [](const TextLocation& location, View&) { return location.table->Columns(); });
+  return GetFromSelectedTable(
+      window, [](const TextLocation& location, DocumentViewModel&) { return location.table->Columns(); });
 }
 
 uint32_t Document_GetTableRows(ZWND window) {
-  return GetFromSelectedTable(window,
-                              [](const TextLocation& location, View&) { return location.table->Rows(); });
+  return GetFromSelectedTable(
+      window, [](const TextLocation& location, DocumentViewModel&) { return location.table->Rows(); });
 }
 
 uint32_t Document_GetTableHeaderCols(ZWND window) {
-  return GetFromSelectedTable(
-      window, [](const TextLocation& location, View&) { return location.table->HeaderColumns(); });
+  return GetFromSelectedTable(window, [](const TextLocation& location, DocumentViewModel&) {
+    return location.table->HeaderColumns();
+  });
 }
 
 uint32_t Document_GetTableHeaderRows(ZWND window) {
   return GetFromSelectedTable(
-      window, [](const TextLocation& location, View&) { return location.table->HeaderRows(); });
+      window, [](const TextLocation& location, DocumentViewModel&) { return location.table->HeaderRows(); });
 }
 
 uint32_t Document_GetCaretCol(ZWND window) {
@@ -114,7 +115,7 @@ int32_t Document_GetCellMergeDown(ZWND window) {
 }
 
 int32_t Document_GetTableWidths(ZWND window, int32_t* widths, uint32_t capacity) {
-  return CallDocument(window, [&](View& view) {
+  return CallDocument(window, [&](DocumentViewModel& view) {
     const Position caret = view.GetSelection().caret;
     const TableLayout* const table = view.Records().GetLayout(caret.record).FindLine(caret.offset).table;
     if (!table) controls::Fail(ZRCTRL_FAILED, msg::kNotInTable);
@@ -127,7 +128,7 @@ int32_t Document_GetTableWidths(ZWND window, int32_t* widths, uint32_t capacity)
 }
 
 int32_t Document_GetTableFormat(ZWND window, tagTAVTABLE* format) {
-  return GetFromSelectedTable(window, [&](const TextLocation& location, View&) {
+  return GetFromSelectedTable(window, [&](const TextLocation& location, DocumentViewModel&) {
     *format = location.table->Format();
     format->mask = kAllMembers;
     return 1;
@@ -135,7 +136,7 @@ int32_t Document_GetTableFormat(ZWND window, tagTAVTABLE* format) {
 }
 
 int32_t Document_GetCellFormat(ZWND window, tagTAVCELL* format) {
-  return GetFromSelectedTable(window, [&](const TextLocation& location, View& view) {
+  return GetFromSelectedTable(window, [&](const TextLocation& location, DocumentViewModel& view) {
     *format = location.table->GetEffectiveFormat(*location.cell);
     format->mask = ~view.GetMixedAttributes().cells;
     return 1;
@@ -143,13 +144,13 @@ int32_t Document_GetCellFormat(ZWND window, tagTAVCELL* format) {
 }
 
 int32_t Document_GetHeaderCol(ZWND window) {
-  return GetFromSelectedTable(window, [](const TextLocation& location, View& view) {
+  return GetFromSelectedTable(window, [](const TextLocation& location, DocumentViewModel& view) {
     return view.GetMixedAttributes().headerColumn ? DOCUMENT_MIXED : location.cell->isHeaderColumn;
   });
 }
 
 int32_t Document_GetHeaderRow(ZWND window) {
-  return GetFromSelectedTable(window, [](const TextLocation& location, View& view) {
+  return GetFromSelectedTable(window, [](const TextLocation& location, DocumentViewModel& view) {
     return view.GetMixedAttributes().headerRow ? DOCUMENT_MIXED : location.cell->isHeaderRow;
   });
 }

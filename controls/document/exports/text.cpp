@@ -82,8 +82,8 @@ int32_t Document_Idle(ZWND window, uint32_t count) {
 }
 
 uint32_t Document_GetRecordCount(ZWND window) {
-  return GetFromDocument(window,
-                         [](View& view) { return view.Records().Page() ? view.Records().Count() : 0; });
+  return GetFromDocument(
+      window, [](DocumentViewModel& view) { return view.Records().Page() ? view.Records().Count() : 0; });
 }
 
 int32_t Document_GetRecordID(ZWND window, uint32_t index, tagTAVID* id) {
@@ -99,8 +99,9 @@ int32_t Document_FindRecordByID(ZWND window, const tagTAVID* id, uint32_t* index
 }
 
 int32_t Document_IsRecordDirty(ZWND window) {
-  return GetFromDocument(
-      window, [](View& view) { return view.Records().Get(view.GetSelection().start.record).IsDirty(); });
+  return GetFromDocument(window, [](DocumentViewModel& view) {
+    return view.Records().Get(view.GetSelection().start.record).IsDirty();
+  });
 }
 
 int32_t Document_SetTxr(ZWND window, tagTAVREAD* reader) {
@@ -125,7 +126,7 @@ int32_t Document_GetTxr(ZWND window, tagTAVWRITE* writer) {
 }
 
 int32_t Document_GetSelectionTxr(ZWND window, TXRPROC proc, void* user) {
-  return CallDocument(window, [&](View& view) -> int32_t {
+  return CallDocument(window, [&](DocumentViewModel& view) -> int32_t {
     if (view.GetSelection().IsEmpty()) return ZRCTRL_OK;
     const desk::WaitCursor wait;
     TokenSink sink(proc, user);

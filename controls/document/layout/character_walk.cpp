@@ -11,7 +11,7 @@ bool HaveSameFont(const CharLook& a, const CharLook& b) {
 }  // namespace
 
 void CharacterIterator::EnterRun() {
-  const Sequence<ParagraphPtr>& paragraphs = passage_->paragraphs;
+  const TextPieceList<ParagraphPtr>& paragraphs = passage_->paragraphs;
   const uint32_t last = paragraphs.Length() - 1;
   const CharLook* const previousLook = look_;
   for (;; offset_ = std::min(runEnd_, last)) {

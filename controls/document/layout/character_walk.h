@@ -10,7 +10,7 @@ namespace document {
 class CharacterIterator {
  public:
   // Starts at the first visible character at or after `offset`.
-  CharacterIterator(Typesetter& typesetter, const Passage& passage, uint32_t offset)
+  CharacterIterator(Typesetter& typesetter, const ParagraphLines& passage, uint32_t offset)
       : typesetter_(&typesetter), passage_(&passage), offset_(offset) {
     EnterRun();
   }
@@ -48,7 +48,7 @@ class CharacterIterator {
   void EnterRun();
 
   Typesetter* typesetter_;
-  const Passage* passage_;
+  const ParagraphLines* passage_;
   uint32_t offset_;
   uint32_t runEnd_ = 0;
   const char* character_ = nullptr;

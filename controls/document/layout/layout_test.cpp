@@ -186,7 +186,7 @@ TEST_F(LayoutTest, ReusesLinesOfUnchangedBlocks) {
     RecordLayout layout = MakeLayout(MakeRandomMarkup(random) + "{p}" + MakeRandomMarkup(random), 300);
     for (int step = 0; step < 4; ++step) {
       layout.FindLine(static_cast<uint32_t>(random() % (2 * layout.Text().Length())));
-      const Sequence<Block> before = layout.Text().blocks;
+      const TextPieceList<Block> before = layout.Text().blocks;
       const size_t from = random() % before.size(), to = std::min(from + random() % 3, before.size() - 1);
       Record changed;
       for (size_t i = 0; i < from; ++i) changed.blocks.Append(before[i]);
@@ -199,14 +199,14 @@ TEST_F(LayoutTest, ReusesLinesOfUnchangedBlocks) {
     ASSERT_EQ(layout.Height(), fresh.Height()) << "seed " << seed;
   }
   RecordLayout layout = MakeLayout("a{p}b{p}c{p}d");
-  const Passage *const first = layout.FindLine(0).passage, *const last = layout.FindLine(6).passage;
+  const ParagraphLines *const first = layout.FindLine(0).passage, *const last = layout.FindLine(6).passage;
   layout.SetText(layout.Text().TransformParagraphs(
       [](const ParagraphPtr& old) { return old->text[0] == 'c' ? EmptyParagraph() : old; }));
   EXPECT_EQ(layout.FindLine(0).passage, first);
   EXPECT_EQ(layout.FindLine(5).passage, last);
 
   RecordLayout afterTable = MakeLayout("{table}a{c}b{/table}c");
-  const Passage* const cell = afterTable.FindLine(2).passage;
+  const ParagraphLines* const cell = afterTable.FindLine(2).passage;
   afterTable.SetText(afterTable.Text().TransformParagraphs(
       [](const ParagraphPtr& old) { return old->text[0] == 'c' ? EmptyParagraph() : old; }));
   EXPECT_EQ(afterTable.FindLine(2).passage, cell);

@@ -52,7 +52,8 @@ int64_t GetSpaceBelow(const Typesetter& typesetter, const tagTAVPARA& format) {
 // Fills a single line with text.
 class LineBreaker {
  public:
-  LineBreaker(Typesetter& typesetter, const tagTAVPARA& format, Passage& passage, CharacterIterator& iterator)
+  LineBreaker(Typesetter& typesetter, const tagTAVPARA& format, ParagraphLines& passage,
+              CharacterIterator& iterator)
       : typesetter_(typesetter),
         format_(format),
         passage_(passage),
@@ -221,7 +222,7 @@ class LineBreaker {
 
   Typesetter& typesetter_;
   const tagTAVPARA& format_;
-  Passage& passage_;
+  ParagraphLines& passage_;
   CharacterIterator& iterator_;
 
   Line line_;
@@ -274,7 +275,7 @@ uint32_t CountCommonEnd(const Paragraph& a, const Paragraph& b) {
 // Copies the lines before a change at the offset `changed` from the previous layout. The last two of them
 // aren't copied, because they may also be affected: where a line ends depends on the next word, and this word
 // may fill the whole next line.
-void CopyLinesBefore(Passage& passage, const Passage& previous, uint32_t changed) {
+void CopyLinesBefore(ParagraphLines& passage, const ParagraphLines& previous, uint32_t changed) {
   const auto count = std::max<ptrdiff_t>(&previous.FindLine(changed) - previous.lines.data() - 2, 0);
   passage.lines.reserve(previous.lines.size() + 1);
   passage.lines.assign(previous.lines.begin(), previous.lines.begin() + count);
@@ -284,7 +285,7 @@ void CopyLinesBefore(Passage& passage, const Passage& previous, uint32_t changed
 
 // If the previous layout has a line break at the position where the last line in `passage` ends, copies all
 // lines after this break.
-void CopyRemainingLines(Passage& passage, const Passage& previous) {
+void CopyRemainingLines(ParagraphLines& passage, const ParagraphLines& previous) {
   const uint32_t growth = passage.paragraphs.Length() - previous.paragraphs.Length();
   const uint32_t start = passage.lines.back().end - growth;
   const Line& first = previous.FindLine(start);
@@ -325,9 +326,10 @@ TextWidth GetTextWidth(const Typesetter& typesetter, const tagTAVPARA& format, c
 
 }  // namespace
 
-Passage BreakLines(Typesetter& typesetter, const tagTAVID& level, Sequence<ParagraphPtr> paragraphs,
-                   AvailableSpace space, const Passage* previousLayout) {
-  Passage passage{std::move(paragraphs), level};
+ParagraphLines BreakLines(Typesetter& typesetter, const tagTAVID& level,
+                          TextPieceList<ParagraphPtr> paragraphs, AvailableSpace space,
+                          const ParagraphLines* previousLayout) {
+  ParagraphLines passage{std::move(paragraphs), level};
   CharacterIterator iterator(typesetter, passage, 0);
   passage.formatParagraph = passage.paragraphs.IndexAt(iterator.Offset());
   const tagTAVPARA& format =

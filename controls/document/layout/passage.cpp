@@ -6,7 +6,7 @@
 
 namespace document {
 
-LinkPtr Passage::Note() const {
+LinkPtr ParagraphLines::Note() const {
   for (size_t index = formatParagraph; index < paragraphs.size(); ++index)
     if (paragraphs[index]->note) return paragraphs[index]->note;
   return nullptr;
@@ -16,7 +16,7 @@ bool HasHiddenEnd(Typesetter& typesetter, const tagTAVID& level, const Paragraph
   return typesetter.GetCharLook(typesetter.GetParaLook(level, paragraph), paragraph.runs.back()).isHidden;
 }
 
-std::vector<PlacedCharacter> PlaceCharacters(Typesetter& typesetter, const Passage& passage,
+std::vector<PlacedCharacter> PlaceCharacters(Typesetter& typesetter, const ParagraphLines& passage,
                                              const Line& line) {
   std::vector<PlacedCharacter> placed;
   placed.reserve(std::min<size_t>(line.end - line.start, 1024));

@@ -37,8 +37,8 @@ struct Line {
   int64_t descent = 0;
 };
 
-struct Passage {
-  Sequence<ParagraphPtr> paragraphs;
+struct ParagraphLines {
+  TextPieceList<ParagraphPtr> paragraphs;
   tagTAVID level{};
   size_t formatParagraph = 0;  // first paragraph with visible text; its format applies to the whole passage
   // Positions in twips, from the left edge of the available space. The first line starts at `firstLeft`, and
@@ -85,8 +85,9 @@ struct AvailableSpace {
 // Breaks paragraphs into lines. After a change to the text, you can save time by passing the previous version
 // of the passage in `previousLayout`. Only the lines near the change are then broken again. The available
 // space must be the same as before.
-Passage BreakLines(Typesetter& typesetter, const tagTAVID& level, Sequence<ParagraphPtr> paragraphs,
-                   AvailableSpace space, const Passage* previousLayout = nullptr);
+ParagraphLines BreakLines(Typesetter& typesetter, const tagTAVID& level,
+                          TextPieceList<ParagraphPtr> paragraphs, AvailableSpace space,
+                          const ParagraphLines* previousLayout = nullptr);
 
 // A visible character. Its position is in device units, from the left edge of the space that is available for
 // the passage.
@@ -105,7 +106,7 @@ struct PlacedCharacter {
 // Returns the visible characters of a line, at least one. If many blanks are beyond the right edge, some of
 // them are left out. Painting, the caret and the mouse all use the positions that this function calculates,
 // so that they always agree.
-std::vector<PlacedCharacter> PlaceCharacters(Typesetter& typesetter, const Passage& passage,
+std::vector<PlacedCharacter> PlaceCharacters(Typesetter& typesetter, const ParagraphLines& passage,
                                              const Line& line);
 
 // Returns the position of the caret before the character at `offset`. If this character is hidden, returns

@@ -54,7 +54,7 @@ std::vector<PlacedCharacter> LineBox::GetPlacedCharacters(Typesetter& typesetter
 }
 
 void RecordLayout::SetText(Record record) {
-  const Sequence<Block>&before = record_.blocks, &after = record.blocks;
+  const TextPieceList<Block>&before = record_.blocks, &after = record.blocks;
   const size_t maxCommon = record.level == record_.level ? std::min(before.size(), after.size()) : 0;
   size_t head = 0, tail = 0;
   while (head < maxCommon && before[head] == after[head]) ++head;
@@ -115,12 +115,13 @@ LayoutBlock RecordLayout::StartNextBlock() {
     block.left = area_.GetLeftEdge(block.Right(typesetter_));
     for (int64_t& edge : block.table->columnEdges) edge += block.left;
   } else {
-    Sequence<ParagraphPtr> joined;
+    TextPieceList<ParagraphPtr> joined;
     joined.Append(record_.blocks[index].paragraph);
     while (IsFollowedByParagraph(index) && HasHiddenEnd(typesetter_, record_.level, *joined.back()))
       joined.Append(record_.blocks[++index].paragraph);
-    const Passage* const previous = changedBlock_.start == start ? changedBlock_.passage.get() : nullptr;
-    block.passage = std::make_shared<const Passage>(
+    const ParagraphLines* const previous =
+        changedBlock_.start == start ? changedBlock_.passage.get() : nullptr;
+    block.passage = std::make_shared<const ParagraphLines>(
         BreakLines(typesetter_, record_.level, std::move(joined), {area_.width}, previous));
     block.left = area_.GetLeftEdge(block.Right(typesetter_));
     block.end = record_.blocks.GetEnd(index);

@@ -20,7 +20,7 @@ struct LayoutBlock {
   int64_t top = 0;
   int64_t bottom = 0;
   int64_t left = 0;  // negative if the block is so wide that it extends into the left margin
-  std::shared_ptr<const Passage> passage;
+  std::shared_ptr<const ParagraphLines> passage;
   std::shared_ptr<TableLayout> table;
 
   bool IsComplete() const { return !table || table->IsComplete(); }
@@ -33,7 +33,7 @@ struct LayoutBlock {
 // A line and its position. For text in frozen table headers, this is the position without the shift that
 // keeps the headers visible. Valid until the text changes or the lines of the record are dropped.
 struct LineBox {
-  const Passage* passage = nullptr;
+  const ParagraphLines* passage = nullptr;
   const Line* line = nullptr;
   uint32_t passageStart = 0;
   int64_t left = 0;                    // left edge of the space that is available for the passage

@@ -97,7 +97,7 @@ std::vector<int64_t> CalculateColumnEdges(const Typesetter& typesetter, const Ta
 std::vector<CellPassage> LayOutCell(Typesetter& typesetter, const tagTAVID& level, const Cell& cell,
                                     uint32_t start, const AvailableSpace& space) {
   std::vector<CellPassage> passages;
-  Sequence<ParagraphPtr> joined;
+  TextPieceList<ParagraphPtr> joined;
   int64_t top = 0;
   for (const ParagraphPtr& paragraph : cell.paragraphs) {
     joined.Append(paragraph);
@@ -121,7 +121,7 @@ int64_t GetTextWidth(const TableLayout& layout, const Cell& cell) {
 // Returns nothing if the cell has changed.
 std::vector<CellPassage> ReuseCell(const TableLayout& previousLayout, size_t index, const Cell& cell,
                                    uint32_t start, int64_t width) {
-  const Sequence<Cell>& cells = previousLayout.table->Cells();
+  const TextPieceList<Cell>& cells = previousLayout.table->Cells();
   if (index >= previousLayout.cells.size() || GetTextWidth(previousLayout, cells[index]) != width ||
       !std::ranges::equal(cells[index].paragraphs, cell.paragraphs)) {
     return {};
@@ -191,7 +191,7 @@ TableLayout LayOutColumns(const Typesetter& typesetter, const TablePtr& table, T
 void LayOutRow(Typesetter& typesetter, const tagTAVID& level, TableLayout& layout,
                const TableLayout* previousLayout) {
   const Table& table = *layout.table;
-  const Sequence<Cell>& cells = table.Cells();
+  const TextPieceList<Cell>& cells = table.Cells();
   const size_t first = layout.cells.size();
   const uint32_t firstRow = cells[first].row;
 

@@ -50,7 +50,7 @@ struct HeaderShift {
 struct CellPassage {
   uint32_t start;  // offset of the passage's first character, counted from the start of the table
   int64_t top;     // distance from the top of the table's block
-  Passage passage;
+  ParagraphLines passage;
 };
 
 // Rows are laid out from the top, and only as far as needed. Positions are measured from the left edge of the

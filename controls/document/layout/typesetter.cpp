@@ -73,7 +73,7 @@ const CharLook& Typesetter::GetCharLook(const ParaLook& paragraph, const Run& ru
   return characters_.emplace(key, MakeCharLook(*paragraph.base, run.attributes, emphasized)).first->second;
 }
 
-CharLook Typesetter::MakeCharLook(const BaseFormats& base, const Interned<CharAttributes>& attributes,
+CharLook Typesetter::MakeCharLook(const BaseFormats& base, const InternedValue<CharAttributes>& attributes,
                                   bool emphasized) const {
   tagTAVCHARA format = GetInheritedFormat(settings_.infobase, settings_.display, base.character, *attributes);
   OverlayFormat(format, attributes->local);

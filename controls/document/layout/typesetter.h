@@ -53,7 +53,7 @@ struct LayoutSettings {
 struct ParaLook {
   tagTAVPARA format;
   const BaseFormats* base;
-  Interned<ParaAttributes> attributes;
+  InternedValue<ParaAttributes> attributes;
 };
 
 // The final format and the fonts of a run of characters. Heights are in device units.
@@ -65,7 +65,7 @@ struct CharLook {
   int64_t descent;  // including the leading
   int64_t offset;   // downward shift of the text, for example for subscript
   bool isHidden;    // not visible with the current settings
-  Interned<CharAttributes> attributes;
+  InternedValue<CharAttributes> attributes;
 };
 
 // The size of an object in device units, except for `twips`.
@@ -111,7 +111,7 @@ class Typesetter {
   }
 
  private:
-  CharLook MakeCharLook(const BaseFormats& base, const Interned<CharAttributes>& attributes,
+  CharLook MakeCharLook(const BaseFormats& base, const InternedValue<CharAttributes>& attributes,
                         bool emphasized) const;
 
   ContentProvider& provider_;

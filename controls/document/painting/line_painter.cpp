@@ -33,7 +33,7 @@ bool IsDark(ZCOLOR background) {
 
 // Returns the color of the paragraph or table cell that contains the line.
 ZCOLOR GetLineBackground(Typesetter& typesetter, const LineBox& box) {
-  const Passage& passage = *box.passage;
+  const ParagraphLines& passage = *box.passage;
   ZCOLOR color = GetBackgroundColor(
       typesetter.GetParaLook(passage.level, *passage.paragraphs[passage.formatParagraph]).format.shade);
   if (color == desk::kNoColor && box.table)
@@ -74,8 +74,8 @@ Box GetObjectFrame(Typesetter& typesetter, const LineBox& box, const PlacedChara
   return {left, bottom - size.height, left + size.width, bottom};
 }
 
-LinePainter::LinePainter(const PaintOptions& options, const RecordLayout& record, const LineBox& box,
-                         const CharacterRange& currentHit)
+TextLinePainter::TextLinePainter(const PaintOptions& options, const RecordLayout& record, const LineBox& box,
+                                 const CharacterRange& currentHit)
     : options_(options),
       record_(record.Text()),
       typesetter_(record.GetTypesetter()),
@@ -87,13 +87,13 @@ LinePainter::LinePainter(const PaintOptions& options, const RecordLayout& record
       baseline_(textTop_ + box.line->ascent),
       textBottom_(baseline_ + box.line->descent) {}
 
-bool LinePainter::IsOnDark(const PlacedCharacter& placed) const {
+bool TextLinePainter::IsOnDark(const PlacedCharacter& placed) const {
   const uint32_t color = placed.look->format.backColor;
   return IsDark(IsInBody(placed) && !IsAutomatic(color) ? GetTextColor(color) : background_);
 }
 
 template <class Visit>
-void LinePainter::ForEachPiece(Visit visit) const {
+void TextLinePainter::ForEachPiece(Visit visit) const {
   for (auto first = characters_.begin(), end = first; first != characters_.end(); first = end) {
     end = first + 1;
     if (IsText(*first) && !IsVisible(*first)) continue;
@@ -108,7 +108,7 @@ void LinePainter::ForEachPiece(Visit visit) const {
   }
 }
 
-void LinePainter::FillRect(double left, double right, int64_t top, int64_t bottom, ZCOLOR color) const {
+void TextLinePainter::FillRect(double left, double right, int64_t top, int64_t bottom, ZCOLOR color) const {
   const ZRECT area = options_.area.Inflated(1, 1);
   const desk::RectF rect{
       std::max<double>(left, area.left), static_cast<double>(std::max<int64_t>(top, area.top)),
@@ -116,7 +116,7 @@ void LinePainter::FillRect(double left, double right, int64_t top, int64_t botto
   if (rect.Width() > 0 && rect.Height() > 0) desk::Draw_Fill(options_.surface, rect, color);
 }
 
-void LinePainter::PaintBackground() const {
+void TextLinePainter::PaintBackground() const {
   PaintParagraphFrame();
   ForEachPiece([this](Piece piece) {
     const PlacedCharacter& first = piece.front();
@@ -131,8 +131,8 @@ void LinePainter::PaintBackground() const {
 
 // Paints the borders and the shading of the paragraph. The left and right borders are outside the indents.
 // The space before and after the paragraph isn't shaded.
-void LinePainter::PaintParagraphFrame() const {
-  const Passage& passage = *box_.passage;
+void TextLinePainter::PaintParagraphFrame() const {
+  const ParagraphLines& passage = *box_.passage;
   const tagTAVPARA& format =
       typesetter_.GetParaLook(passage.level, *passage.paragraphs[passage.formatParagraph]).format;
   const auto getThickness = [this](const tagTAVBORDER& border) {
@@ -153,7 +153,7 @@ void LinePainter::PaintParagraphFrame() const {
                  format.shade);
 }
 
-void LinePainter::PaintFramedBox(const Box& box, const Borders& borders, const tagTAVSHADE& shade) const {
+void TextLinePainter::PaintFramedBox(const Box& box, const Borders& borders, const tagTAVSHADE& shade) const {
   const auto width = [this](const tagTAVBORDER& border) {
     return typesetter_.ToNonNegativeDeviceUnits(border.width);
   };
@@ -166,7 +166,7 @@ void LinePainter::PaintFramedBox(const Box& box, const Borders& borders, const t
           GetTextColor(bottom.color));
 }
 
-void LinePainter::PaintText() const {
+void TextLinePainter::PaintText() const {
   ForEachPiece([this](Piece piece) {
     const PlacedCharacter& first = piece.front();
     if (IsText(first)) return PaintCharacters(piece);
@@ -178,8 +178,8 @@ void LinePainter::PaintText() const {
   });
 }
 
-void LinePainter::DrawText(const PlacedCharacter& prototype, double x, std::string_view text,
-                           std::span<const double> widths) const {
+void TextLinePainter::DrawText(const PlacedCharacter& prototype, double x, std::string_view text,
+                               std::span<const double> widths) const {
   const CharLook& look = *prototype.look;
   const ZCOLOR color = IsCurrentHit(prototype)   ? (IsOnDark(prototype) ? kTextColor : kPaperColor)
                        : IsShownAsHit(prototype) ? desk::Style_Color(desk::SystemColor::kHighlightText)
@@ -199,7 +199,7 @@ void LinePainter::DrawText(const PlacedCharacter& prototype, double x, std::stri
     FillRect(x, right, top, top + thickness, color);
 }
 
-void LinePainter::PaintCharacters(Piece piece) const {
+void TextLinePainter::PaintCharacters(Piece piece) const {
   std::string text;
   std::vector<double> widths;
   widths.reserve(piece.size());
@@ -212,7 +212,7 @@ void LinePainter::PaintCharacters(Piece piece) const {
 
 // Paints the leader of a tab, such as a row of dots. Its characters are aligned to a grid, so that the dots
 // on consecutive lines line up.
-void LinePainter::PaintTab(const PlacedCharacter& tab) const {
+void TextLinePainter::PaintTab(const PlacedCharacter& tab) const {
   const tagTAVCHARA& format = tab.look->format;
   const std::string_view pattern = GetLeaderPattern(tab.leader);
   if (pattern.empty()) {
@@ -237,7 +237,7 @@ void LinePainter::PaintTab(const PlacedCharacter& tab) const {
   if (!text.empty()) DrawText(tab, start, text, advances);
 }
 
-void LinePainter::PaintObject(const PlacedCharacter& placed) const {
+void TextLinePainter::PaintObject(const PlacedCharacter& placed) const {
   const ObjectPtr& object = placed.run->object;
   const tagTAVXPICTURE& format = object->picture;
   const Box frame = GetObjectFrame(typesetter_, box_, placed);
@@ -255,7 +255,7 @@ void LinePainter::PaintObject(const PlacedCharacter& placed) const {
   if (picture.Intersects(options_.area)) options_.paintObject(object, box.twips, picture);
 }
 
-void LinePainter::PaintCode(const PlacedCharacter& code) const {
+void TextLinePainter::PaintCode(const PlacedCharacter& code) const {
   Marker marker = code.character == kTab ? Marker::kTab : Marker::kLineBreak;
   if (code.character == kEndMark) {
     const TextLocation location = record_.Locate(code.offset);
@@ -268,7 +268,7 @@ void LinePainter::PaintCode(const PlacedCharacter& code) const {
              {code.x + code.width / 2, static_cast<double>(textTop_ + textBottom_) / 2});
 }
 
-void LinePainter::PaintSelection(uint32_t from, uint32_t to) const {
+void TextLinePainter::PaintSelection(uint32_t from, uint32_t to) const {
   if (from >= box_.End() || to <= box_.Start()) return;
   FillRect(GetCaretX(characters_, from), GetCaretX(characters_, to), box_.top, box_.Bottom(),
            GetSelectionColor());

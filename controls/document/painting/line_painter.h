@@ -24,11 +24,11 @@ ZCOLOR GetSelectionColor();
 // Returns the rectangle of an object in a line, including its borders.
 Box GetObjectFrame(Typesetter& typesetter, const LineBox& box, const PlacedCharacter& object);
 
-class LinePainter {
+class TextLinePainter {
  public:
   // `box` must be in surface coordinates.
-  LinePainter(const PaintOptions& options, const RecordLayout& record, const LineBox& box,
-              const CharacterRange& currentHit);
+  TextLinePainter(const PaintOptions& options, const RecordLayout& record, const LineBox& box,
+                  const CharacterRange& currentHit);
 
   void PaintBackground() const;
   void PaintText() const;

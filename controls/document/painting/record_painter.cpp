@@ -61,10 +61,10 @@ class RecordPainter {
   }
 
   void PaintLines() {
-    for (const LinePainter& line : lines_) line.PaintBackground();
-    for (const LinePainter& line : lines_) line.PaintText();
+    for (const TextLinePainter& line : lines_) line.PaintBackground();
+    for (const TextLinePainter& line : lines_) line.PaintText();
     if (!selected_.cells && selected_.from < selected_.to) {
-      for (const LinePainter& line : lines_) line.PaintSelection(selected_.from, selected_.to);
+      for (const TextLinePainter& line : lines_) line.PaintSelection(selected_.from, selected_.to);
     }
     lines_.clear();
   }
@@ -219,7 +219,7 @@ class RecordPainter {
   RecordLayout& record_;
   const RecordPlacement& placement_;
   const SelectedPart& selected_;
-  std::vector<LinePainter> lines_;
+  std::vector<TextLinePainter> lines_;
 };
 
 }  // namespace

@@ -32,7 +32,7 @@ class BlockPaginator {
  public:
   // `keepsTogether` reports whether a passage has the format "Keep lines together". A table row isn't split
   // if one of its cells has this format or contains such a passage.
-  BlockPaginator(LayoutBlock block, std::function<bool(const Passage&)> keepsTogether)
+  BlockPaginator(LayoutBlock block, std::function<bool(const ParagraphLines&)> keepsTogether)
       : block_(std::move(block)),
         keepsTogether_(std::move(keepsTogether)),
         top_(block_.top),
@@ -57,7 +57,7 @@ class BlockPaginator {
   std::optional<int64_t> GetTopOfKeptCells(uint32_t row) const;
 
   LayoutBlock block_;
-  std::function<bool(const Passage&)> keepsTogether_;
+  std::function<bool(const ParagraphLines&)> keepsTogether_;
   int64_t top_;  // top of the next portion
   int64_t printed_;
 };

@@ -37,7 +37,7 @@ Typesetter& PrintContext::GetReducedTypesetter(int64_t width, int64_t availableW
 
 PaintOptions PrintContext::MakePaintOptions(const ZRECT& area) {
   const auto paintObject = [this](const ObjectPtr& object, ZSIZE twips, const ZRECT& picture) {
-    const std::shared_ptr<ShownObject> shown = objects_.Get(object);
+    const std::shared_ptr<EmbeddedObject> shown = objects_.Get(object);
     shown->Resize(twips);
     shown->Paint(printer_, picture);
   };

@@ -32,7 +32,7 @@ class PrintContext final : private ContentProvider {
   tagTAVPAGE* page_;
   ZDC printer_;
   uint32_t pageNumber_;
-  ShownObjects objects_{[](ShownObject&, uint32_t, uintptr_t, uintptr_t) {}};
+  EmbeddedObjectCache objects_{[](EmbeddedObject&, uint32_t, uintptr_t, uintptr_t) {}};
   Typesetter typesetter_{*this};
   Typesetter reducedTypesetter_{*this};
 };

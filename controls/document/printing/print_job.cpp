@@ -141,7 +141,7 @@ class Columns {
       controls::Fail(ZRCTRL_FAILED, msg::kNoRoomOnPage);
   }
 
-  const tagTAVPARA& GetFormat(const Passage& passage) {
+  const tagTAVPARA& GetFormat(const ParagraphLines& passage) {
     return paper_.GetTypesetter()
         .GetParaLook(passage.level, *passage.paragraphs[passage.formatParagraph])
         .format;
@@ -181,14 +181,14 @@ class Columns {
   ZDC printer_;
   int32_t count_;
   uint32_t nextNumber_;
-  PrintedPages pages_;
+  PagePrinter pages_;
   PrintContext paper_;
   int32_t margin_;
   ZRECT body_;
   bool isOpen_ = false;
   int32_t column_ = 0;
   int64_t usedHeight_ = 0;
-  const std::function<bool(const Passage&)> keepsTogether_ = [this](const Passage& passage) {
+  const std::function<bool(const ParagraphLines&)> keepsTogether_ = [this](const ParagraphLines& passage) {
     return GetFormat(passage).flag1 != 0;
   };
   std::vector<Piece> waiting_;  // blocks that must be in the same column as the next one
@@ -244,7 +244,7 @@ class PrintJob {
   // it may process events, and these may change anything. Throws if the records to print have changed.
   bool ReportProgress() {
     if (!progress_(percent_)) return false;
-    const Binding& binding = document_.GetBinding();
+    const InfobaseConnection& binding = document_.GetBinding();
     if (hasOtherRecords_ || !desk::Wnd_Exists(document_.Window()) || binding.Infobase() != infobase_ ||
         binding.Page() != page_ || binding.ViewMode() != mode_ ||
         document_.GetEditor().GetStore().PageChangeCount() != pageChanges_)
@@ -262,7 +262,7 @@ class PrintJob {
   std::function<bool(uint32_t percent)> progress_;
   uint32_t percent_ = 0;
   bool hasOtherRecords_ = false;
-  controls::PageWatch watch_{
+  controls::SearchResultChangeListener watch_{
       [this](uint32_t event, uint32_t) { hasOtherRecords_ |= event != TAV_PAGE_CHANGED; }};
 };
 

@@ -33,12 +33,12 @@ ZRECT GetPrintableArea(ZDC printer, const tagPAGEMARGINS& margins) {
       .Intersected(ZRECT::FromPositionAndSize({}, page.printable));
 }
 
-PrintedPages::Part::~Part() {
+PagePrinter::Part::~Part() {
   desk::Wnd_Destroy(window);
 }
 
-PrintedPages::PrintedPages(tagTAV* infobase, tagTAVPAGE* page, ZDC printer, const tagPAGEMARGINS& margins,
-                           uint32_t firstNumber, const tagDOCUMENTPRINTOPTIONS& options)
+PagePrinter::PagePrinter(tagTAV* infobase, tagTAVPAGE* page, ZDC printer, const tagPAGEMARGINS& margins,
+                         uint32_t firstNumber, const tagDOCUMENTPRINTOPTIONS& options)
     : page_(page), printer_(printer), margins_(margins), number_(firstNumber) {
   if (!infobase) return;
   if (!(Tav_GetSecurity(infobase) & TAV_RIGHT_PRINT)) controls::Fail(ZRCTRL_FAILED, msg::kNoRightToPrint);
@@ -46,8 +46,8 @@ PrintedPages::PrintedPages(tagTAV* infobase, tagTAVPAGE* page, ZDC printer, cons
   Load("Footer", infobase, options, &footer_);
 }
 
-void PrintedPages::Load(const char* partName, tagTAV* infobase, const tagDOCUMENTPRINTOPTIONS& options,
-                        Part* part) const {
+void PagePrinter::Load(const char* partName, tagTAV* infobase, const tagDOCUMENTPRINTOPTIONS& options,
+                       Part* part) const {
   tagTAVID id;
   tagTAVOBJECT* object = nullptr;
   if (Tav_GetObjectIDA(infobase, kLayoutClass, partName, &id) != TAV_OK ||
@@ -62,7 +62,7 @@ void PrintedPages::Load(const char* partName, tagTAV* infobase, const tagDOCUMEN
   controls::CheckLibraryCode(Document_SetTxr(part->window, &reader));
 }
 
-ZRECT PrintedPages::LayOutParts(bool arePrinted) {
+ZRECT PagePrinter::LayOutParts(bool arePrinted) {
   ZRECT body = GetPrintableArea(printer_, margins_);
   const auto layOut = [&](const Part& part, Edge edge) {
     ZRECT area;
@@ -75,14 +75,14 @@ ZRECT PrintedPages::LayOutParts(bool arePrinted) {
   return body;
 }
 
-ZRECT PrintedPages::Start() {
+ZRECT PagePrinter::Start() {
   CheckPrinter(desk::Print_StartPage(printer_));
   const ZRECT body = LayOutParts(true);
   ++number_;
   return body;
 }
 
-void PrintedPages::EndPage() {
+void PagePrinter::EndPage() {
   CheckPrinter(desk::Print_EndPage(printer_));
 }
 

@@ -15,12 +15,12 @@ enum class Edge { kTop, kBottom };
 int32_t LayOutPart(ZWND window, tagTAVPAGE* page, ZDC printer, uint32_t pageNumber, Edge edge, bool isPrinted,
                    ZRECT* rect);
 
-class PrintedPages {
+class PagePrinter {
  public:
   // Throws if the user doesn't have the right to print. Generated text in the header and footer, such as the
   // query, is taken from `page`, which may be null.
-  PrintedPages(tagTAV* infobase, tagTAVPAGE* page, ZDC printer, const tagPAGEMARGINS& margins,
-               uint32_t firstNumber, const tagDOCUMENTPRINTOPTIONS& options = {});
+  PagePrinter(tagTAV* infobase, tagTAVPAGE* page, ZDC printer, const tagPAGEMARGINS& margins,
+              uint32_t firstNumber, const tagDOCUMENTPRINTOPTIONS& options = {});
 
   // Returns the area between the header and footer of the next page, without starting the page.
   ZRECT MeasureBody() { return LayOutParts(false); }

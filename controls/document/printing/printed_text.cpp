@@ -51,9 +51,9 @@ tagTAVPARA HeadingFormat() {
 Record PrependParagraph(Record record, std::string text, const tagTAVCHARA& characters,
                         const tagTAVPARA& format) {
   std::ranges::replace_if(text, IsControl, ' ');
-  Paragraph heading{.attributes = Interned(ParaAttributes{MakeCanonical(format)})};
-  heading.Append(text + kEndMark, {.attributes = Interned(CharAttributes{MakeCanonical(characters)})});
-  const Sequence<Block> blocks = std::exchange(record.blocks, {});
+  Paragraph heading{.attributes = InternedValue(ParaAttributes{MakeCanonical(format)})};
+  heading.Append(text + kEndMark, {.attributes = InternedValue(CharAttributes{MakeCanonical(characters)})});
+  const TextPieceList<Block> blocks = std::exchange(record.blocks, {});
   record.blocks.Append({std::make_shared<const Paragraph>(std::move(heading))});
   for (const Block& block : blocks) record.blocks.Append(block);
   return record;
@@ -182,7 +182,7 @@ ParagraphPtr NoteList::AddNoteNumbers(const tagTAVID& level, const Paragraph& so
 void NoteList::AppendNumber(const NoteEntry& entry, const Run& prototype, Paragraph* paragraph) {
   entries_.push_back(entry);
   const CharAttributes plain{.local = prototype.attributes->local, .style = prototype.attributes->style};
-  paragraph->Append('(' + std::to_string(entries_.size()) + ')', {.attributes = Interned(plain)});
+  paragraph->Append('(' + std::to_string(entries_.size()) + ')', {.attributes = InternedValue(plain)});
 }
 
 Record NoteList::MakeTitle() {

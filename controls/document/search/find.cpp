@@ -29,7 +29,7 @@ class Pattern {
                    std::max(scan.textIndex - std::min(scan.textIndex, Length() - 1), scan.correctedEnd));
   }
 
-  size_t FirstIn(const VisibleText& shown, size_t from) const {
+  size_t FirstIn(const SearchableText& shown, size_t from) const {
     const std::string_view text = shown.Text();
     for (; from + Length() <= text.size(); ++from)
       if (Folded(text[from]) == text_[0] && IsAt(shown, from)) return from;
@@ -40,7 +40,7 @@ class Pattern {
   char Folded(char c) const { return folded_[static_cast<uint8_t>(c)]; }
 
   // Reading the character after the match is safe, because the text ends with an end mark.
-  bool IsAt(const VisibleText& shown, size_t at) const {
+  bool IsAt(const SearchableText& shown, size_t at) const {
     const std::string_view text = shown.Text();
     const size_t end = at + Length();
     if (!std::ranges::equal(text.substr(at, Length()), text_, {}, [this](char c) { return Folded(c); }))
@@ -61,7 +61,7 @@ void ReplaceAll(TextSearch& scan, const Pattern& pattern, const std::string& rep
   do {
     try {
       scan.ApplyCorrections([&] {
-        std::vector<VisibleText::Correction> corrections;
+        std::vector<SearchableText::Correction> corrections;
         const std::string_view text = scan.Text();
         for (size_t at = pattern.FirstIn(scan); at != text.npos;
              at = pattern.FirstIn(scan.GetVisibleText(), at + pattern.Length())) {

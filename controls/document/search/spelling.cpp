@@ -17,7 +17,7 @@ struct Word {
 
 // Returns whether a link that starts at this index is a footnote mark or something similar. Such links follow
 // directly after a word, or after punctuation that ends a sentence or a quotation.
-bool IsNoteMark(const VisibleText& shown, size_t at) {
+bool IsNoteMark(const SearchableText& shown, size_t at) {
   if (!shown.IsLinkStart(at) || !IsWordCharacter(shown.Text()[at])) return false;
   const std::string_view before = std::string_view(shown.Text()).substr(0, at);
   const size_t last = before.find_last_not_of(".,?!:;)]\"'\x91\x92\x93\x94\x9B\xAB\xBB");
@@ -26,7 +26,7 @@ bool IsNoteMark(const VisibleText& shown, size_t at) {
 
 // Returns the next word, from its first letter or digit to its last. The start of a link ends a word.
 // Footnote marks are skipped.
-std::optional<Word> NextWord(const VisibleText& shown, size_t from) {
+std::optional<Word> NextWord(const SearchableText& shown, size_t from) {
   const std::string& text = shown.Text();
   const auto goesOn = [&](size_t at) { return IsWordCharacter(text[at]) && !shown.IsLinkStart(at); };
   for (; from < text.size(); ++from) {
@@ -86,7 +86,7 @@ class SpellingCheck {
 
   void Replace(const std::string& word, const std::string& replacement) {
     try {
-      scan_.ApplyCorrections([&]() -> std::vector<VisibleText::Correction> {
+      scan_.ApplyCorrections([&]() -> std::vector<SearchableText::Correction> {
         if (!StillHas(word)) return {};
         return {{scan_.textIndex, scan_.textIndex + word.size(), MatchCase(word, replacement)}};
       });

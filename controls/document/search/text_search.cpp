@@ -69,7 +69,7 @@ bool TextSearch::ResumeAfterCallback() {
   editor_.GetHost().ApplyPendingChanges();
   if (GetView().ShownTextCount() != textsShown_) throw SearchAborted();
   if (CountChanges(editor_) == changes_) return true;
-  Position position{index_, visibleText_->GetRecordOffset(textIndex)};
+  Position position{index_, visibleText_->GetOffsetInRecord(textIndex)};
   const bool wasBehindCorrection = correctedEnd == textIndex;
   if (tagTAVPAGE* const page = editor_.Records().Page()) {
     int32_t flag = 0;
@@ -82,13 +82,13 @@ bool TextSearch::ResumeAfterCallback() {
 }
 
 void TextSearch::ApplyCorrections(
-    const std::function<std::vector<VisibleText::Correction>()>& findCorrections) {
+    const std::function<std::vector<SearchableText::Correction>()>& findCorrections) {
   editor_.Run([&] {
     ResumeAfterCallback();
-    const std::vector<VisibleText::Correction> corrections = findCorrections();
+    const std::vector<SearchableText::Correction> corrections = findCorrections();
     if (corrections.empty()) return;
     const uint32_t rest = editor_.Records().Text(index_).Length() -
-                          (visibleText_->GetRecordOffset(corrections.back().to - 1) + 1);
+                          (visibleText_->GetOffsetInRecord(corrections.back().to - 1) + 1);
     const Record before = editor_.Records().Text(index_);
     tagDOCUMENTVIEWPOS* const tracked = editor_.TrackedPosition();
     const bool isTracked = tracked && tracked->caretRecord == id_;
@@ -106,11 +106,11 @@ void TextSearch::ApplyCorrections(
   });
 }
 
-uint32_t TextSearch::FindOffsetAfter(const std::vector<VisibleText::Correction>& corrections,
+uint32_t TextSearch::FindOffsetAfter(const std::vector<SearchableText::Correction>& corrections,
                                      uint32_t offset) const {
   uint32_t corrected = offset;
-  for (const VisibleText::Correction& correction : corrections) {
-    if (visibleText_->GetRecordOffset(correction.to - 1) < offset)
+  for (const SearchableText::Correction& correction : corrections) {
+    if (visibleText_->GetOffsetInRecord(correction.to - 1) < offset)
       corrected += static_cast<uint32_t>(correction.text.size() - (correction.to - correction.from));
   }
   return corrected;
@@ -122,7 +122,7 @@ void TextSearch::CorrectSelection(const std::string& text, bool keepCase) {
   if (length == 0) return;
   const std::string found = Text().substr(textIndex - length, length);
   try {
-    ApplyCorrections([&]() -> std::vector<VisibleText::Correction> {
+    ApplyCorrections([&]() -> std::vector<SearchableText::Correction> {
       if (textIndex < length || Text().compare(textIndex - length, length, found) != 0) return {};
       return {{textIndex - length, textIndex, keepCase ? MatchCase(found, text) : text}};
     });
@@ -137,7 +137,7 @@ void TextSearch::CorrectSelection(const std::string& text, bool keepCase) {
 }
 
 void TextSearch::RevertCorrections() {
-  Store& store = editor_.GetStore();
+  LockingRecordWriter& store = editor_.GetStore();
   const size_t all = versions_.size();
   const uint32_t progress = editor_.SearchProgress();
   std::optional<common::CException> failure;
@@ -164,14 +164,14 @@ void TextSearch::RevertCorrections() {
 }
 
 void TextSearch::Select(size_t from, size_t to) {
-  GetView().Select({index_, visibleText_->GetRecordOffset(from)},
-                   {index_, visibleText_->GetRecordOffset(to - 1) + 1});
+  GetView().Select({index_, visibleText_->GetOffsetInRecord(from)},
+                   {index_, visibleText_->GetOffsetInRecord(to - 1) + 1});
   GetView().RevealCaret(kUpperThird);
   GetView().MarkSelectionAsFound();
 }
 
 void TextSearch::EndWithoutMatch() {
-  GetView().MoveCaret({index_, visibleText_->GetRecordOffset(textIndex)}, false);
+  GetView().MoveCaret({index_, visibleText_->GetOffsetInRecord(textIndex)}, false);
   GetView().RevealCaret(kUpperThird);
   if (hasReachedEnd_) controls::Fail(ZRCTRL_NO_DATA, msg::kTextEndsHere);
 }

@@ -18,7 +18,7 @@ class TextSearch {
   TextSearch(Editor& editor, std::function<bool()> windowExists, DOCUMENTSTOPPROC stop, void* user,
              bool canRevert = false);
 
-  const VisibleText& GetVisibleText() const { return *visibleText_; }
+  const SearchableText& GetVisibleText() const { return *visibleText_; }
   const std::string& Text() const { return visibleText_->Text(); }
   // `textIndex` is the current position of the search in `Text()`. `correctedEnd` is the end of the last
   // replacement in this record.
@@ -34,7 +34,7 @@ class TextSearch {
 
   // Applies the corrections that `findCorrections` returns for the current record, and continues the search
   // after the last of them. If locking the record loads a newer text, `findCorrections` is called again.
-  void ApplyCorrections(const std::function<std::vector<VisibleText::Correction>()>& findCorrections);
+  void ApplyCorrections(const std::function<std::vector<SearchableText::Correction>()>& findCorrections);
   // Replaces the text that the last search selected. Does nothing if the selection has changed since.
   void CorrectSelection(const std::string& text, bool keepCase);
 
@@ -51,10 +51,10 @@ class TextSearch {
   void EndWithoutMatch();
 
  private:
-  View& GetView() { return editor_.GetView(); }
+  DocumentViewModel& GetView() { return editor_.GetView(); }
   void EnterRecord(Position position);
   // Returns where a position in the current record will be after these corrections.
-  uint32_t FindOffsetAfter(const std::vector<VisibleText::Correction>& corrections, uint32_t offset) const;
+  uint32_t FindOffsetAfter(const std::vector<SearchableText::Correction>& corrections, uint32_t offset) const;
   bool IsLastCorrected() const {
     return !versions_.empty() && originalRecords_.IdAt(versions_.size() - 1) == id_;
   }
@@ -66,14 +66,14 @@ class TextSearch {
 
   uint32_t index_ = 0;
   tagTAVID id_{};
-  std::optional<VisibleText> visibleText_;
+  std::optional<SearchableText> visibleText_;
   bool hasReachedEnd_ = false;
   const bool canRevert_;
-  const Store::Start before_;
-  uint32_t start_ = 0;                // index of the record where the search started
-  PackedRecords originalRecords_;     // original versions of the corrected records
-  std::vector<uint32_t> versions_;    // version of each corrected record after writing it
-  uint32_t trackedOffsetBefore_ = 0;  // caret offset in the host's tracked position before the search
+  const LockingRecordWriter::Start before_;
+  uint32_t start_ = 0;                    // index of the record where the search started
+  DiskBackedRecordList originalRecords_;  // original versions of the corrected records
+  std::vector<uint32_t> versions_;        // version of each corrected record after writing it
+  uint32_t trackedOffsetBefore_ = 0;      // caret offset in the host's tracked position before the search
   // Values of change counters when the search last looked at the view.
   uint64_t textsShown_;
   uint64_t changes_ = 0;

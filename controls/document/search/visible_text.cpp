@@ -36,7 +36,7 @@ ParagraphPtr ApplyOverwrites(const ParagraphPtr& paragraph, uint32_t start,
 
 }  // namespace
 
-VisibleText::VisibleText(const RecordLayout& layout) {
+SearchableText::SearchableText(const RecordLayout& layout) {
   const Record& record = layout.Text();
   text_.reserve(record.Length());
   LinkPtr last;
@@ -44,7 +44,7 @@ VisibleText::VisibleText(const RecordLayout& layout) {
     const LinkPtr& link = place.run->link;
     if (link && !IsSameLink(link, last)) links_.push_back(text_.size());
     last = link;
-    if (pieces_.empty() || GetRecordOffset(text_.size()) != from) pieces_.push_back({text_.size(), from});
+    if (pieces_.empty() || GetOffsetInRecord(text_.size()) != from) pieces_.push_back({text_.size(), from});
     text_.append(place.paragraph->text, from - place.paragraphStart, place.RunEnd() - from);
   };
   record.ForEachRun(0, record.Length(), [&](const TextLocation& place) {
@@ -58,24 +58,25 @@ VisibleText::VisibleText(const RecordLayout& layout) {
   std::ranges::replace(text_, kHardSpace, ' ');
 }
 
-uint32_t VisibleText::GetRecordOffset(size_t textIndex) const {
+uint32_t SearchableText::GetOffsetInRecord(size_t textIndex) const {
   const Piece& piece = *(std::ranges::upper_bound(pieces_, textIndex, {}, &Piece::index) - 1);
   return piece.offset + static_cast<uint32_t>(textIndex - piece.index);
 }
 
-size_t VisibleText::GetTextIndex(uint32_t recordOffset) const {
+size_t SearchableText::GetTextIndex(uint32_t recordOffset) const {
   const auto next = std::ranges::upper_bound(pieces_, recordOffset, {}, &Piece::offset);
   if (next == pieces_.begin()) return 0;
   return std::min(next[-1].index + (recordOffset - next[-1].offset),
                   next == pieces_.end() ? text_.size() : next->index);
 }
 
-Record VisibleText::ApplyCorrections(const Record& record, const std::vector<Correction>& corrections) const {
+Record SearchableText::ApplyCorrections(const Record& record,
+                                        const std::vector<Correction>& corrections) const {
   std::vector<Overwrite> overwrites;
   for (const auto& [from, to, text] : corrections) {
     for (size_t index = from; index < to; ++index) {
       const std::string_view rest = std::string_view(text).substr(std::min(index - from, text.size()));
-      overwrites.push_back({GetRecordOffset(index), index + 1 == to ? rest : rest.substr(0, 1)});
+      overwrites.push_back({GetOffsetInRecord(index), index + 1 == to ? rest : rest.substr(0, 1)});
     }
   }
   std::span<const Overwrite> rest = overwrites;

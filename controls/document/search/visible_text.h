@@ -8,7 +8,7 @@
 
 namespace document {
 
-class VisibleText {
+class SearchableText {
  public:
   // A replacement for the characters [from, to) of `Text()`.
   struct Correction {
@@ -18,10 +18,10 @@ class VisibleText {
   };
 
   // Leaves out hidden characters, and converts hard spaces to normal ones.
-  explicit VisibleText(const RecordLayout& layout);
+  explicit SearchableText(const RecordLayout& layout);
 
   const std::string& Text() const { return text_; }
-  uint32_t GetRecordOffset(size_t textIndex) const;
+  uint32_t GetOffsetInRecord(size_t textIndex) const;
   // Returns the index of the first visible character at or after this offset in the record.
   size_t GetTextIndex(uint32_t recordOffset) const;
   // Returns whether a link starts at this index. A link isn't part of the word directly before it, because it

@@ -286,8 +286,8 @@ std::string QuoteBytes(std::string_view bytes) {
 }
 
 Record ParseRecord(std::string_view markup, const Names& names) {
-  FragmentBuilder builder;
-  TokenSink sink(FragmentBuilder::OnToken, &builder);
+  TokenToRecordConverter builder;
+  TokenSink sink(TokenToRecordConverter::OnToken, &builder);
   SendMarkup(markup, sink, names);
   return builder.FinishFragment().value().front();
 }
@@ -301,8 +301,8 @@ std::string MakeStoredText(const Record& record) {
 }
 
 std::optional<Record> ParseStoredText(std::string_view stored) try {
-  FragmentBuilder builder;
-  common::CReadSIF(FragmentBuilder::OnToken, &builder,
+  TokenToRecordConverter builder;
+  common::CReadSIF(TokenToRecordConverter::OnToken, &builder,
                    common::Bytes(reinterpret_cast<const uint8_t*>(stored.data()), stored.size()));
   const std::optional<Fragment> fragment = builder.FinishFragment();
   return fragment ? std::optional(fragment->front()) : std::nullopt;

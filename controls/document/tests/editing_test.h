@@ -44,8 +44,8 @@ class EditingTest : public DocumentTest {
     RequireSuccess(Tav_GetCount(page, &count));
     Fragment records;
     for (uint32_t index = 0; index < count.view; ++index) {
-      FragmentBuilder builder;
-      RequireSuccess(Tav_ReadPageRecordsA(page, index, 1, FragmentBuilder::OnToken, &builder));
+      TokenToRecordConverter builder;
+      RequireSuccess(Tav_ReadPageRecordsA(page, index, 1, TokenToRecordConverter::OnToken, &builder));
       records.push_back(builder.FinishFragment()->front());
     }
     return records;
@@ -76,8 +76,8 @@ class EditingTest : public DocumentTest {
     tagDOCUMENTVIEWPOS place;
     Document_GetViewPos(window, &place);
     Document_SetSelection(window, DOCUMENT_END, DOCUMENT_END, 0, 0);
-    FragmentBuilder builder(TokenOrder::kRange);
-    Document_GetSelectionTxr(window, FragmentBuilder::OnToken, &builder);
+    TokenToRecordConverter builder(TokenOrder::kRange);
+    Document_GetSelectionTxr(window, TokenToRecordConverter::OnToken, &builder);
     Document_SetViewPos(window, &place);
     return *builder.FinishFragment();
   }

@@ -234,11 +234,11 @@ struct Model {
 int OverwriteAsAnotherUser(uint32_t index) {
   static std::optional<SampleInfobase> own;
   if (!own) own.emplace("sample.tav", SampleInfobase::Existing{});
-  FragmentBuilder builder;
+  TokenToRecordConverter builder;
   tagTAVRECORD* writer = nullptr;
   RequireSuccess(Tav_RefreshInfobase(own->infobase));
   if (Tav_LockPageRecords(own->page, index, 1) != TAV_OK) return 1;
-  RequireSuccess(Tav_ReadPageRecordsA(own->page, index, 1, FragmentBuilder::OnToken, &builder));
+  RequireSuccess(Tav_ReadPageRecordsA(own->page, index, 1, TokenToRecordConverter::OnToken, &builder));
   bool isFirst = true;
   const Record record =
       builder.FinishFragment()->front().TransformParagraphs([&](const ParagraphPtr& paragraph) {

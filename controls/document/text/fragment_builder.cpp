@@ -30,12 +30,12 @@ std::string_view BytesAt(uintptr_t bytes, uintptr_t count) {
 
 }  // namespace
 
-int FragmentBuilder::OnToken(void* builder, uint32_t token, uintptr_t a, uintptr_t b) {
-  return static_cast<FragmentBuilder*>(builder)->AddToken(token, a, b);
+int TokenToRecordConverter::OnToken(void* builder, uint32_t token, uintptr_t a, uintptr_t b) {
+  return static_cast<TokenToRecordConverter*>(builder)->AddToken(token, a, b);
 }
 
 // Each of the Handle functions processes certain tokens, and ignores all others.
-bool FragmentBuilder::AddToken(uint32_t token, uintptr_t a, uintptr_t b) noexcept {
+bool TokenToRecordConverter::AddToken(uint32_t token, uintptr_t a, uintptr_t b) noexcept {
   if (fault_ != Fault::kNone) return false;
   // A hit that ends directly after a link or note, before any other token, is in the popup text of this link
   // or note.
@@ -54,12 +54,12 @@ bool FragmentBuilder::AddToken(uint32_t token, uintptr_t a, uintptr_t b) noexcep
   return fault_ == Fault::kNone;
 }
 
-std::optional<Fragment> FragmentBuilder::FinishFragment() {
+std::optional<Fragment> TokenToRecordConverter::FinishFragment() {
   if (!AddToken(TXR_RECORD_BREAK)) return std::nullopt;
   return std::move(fragment_);
 }
 
-void FragmentBuilder::HandleText(uint32_t token, uintptr_t a, uintptr_t b) {
+void TokenToRecordConverter::HandleText(uint32_t token, uintptr_t a, uintptr_t b) {
   switch (token) {
     case TXR_TEXT:
       return AppendText(BytesAt(a, b));
@@ -81,7 +81,7 @@ void FragmentBuilder::HandleText(uint32_t token, uintptr_t a, uintptr_t b) {
   }
 }
 
-void FragmentBuilder::HandleCharAttribute(uint32_t token, uintptr_t a, uintptr_t b) {
+void TokenToRecordConverter::HandleCharAttribute(uint32_t token, uintptr_t a, uintptr_t b) {
   switch (token) {
     case TXR_SPAN_A:
       run_.isHit = a != 0;
@@ -114,7 +114,7 @@ void FragmentBuilder::HandleCharAttribute(uint32_t token, uintptr_t a, uintptr_t
   attributesChanged_ = true;
 }
 
-void FragmentBuilder::HandleMark(uint32_t token, uintptr_t a, uintptr_t b) {
+void TokenToRecordConverter::HandleMark(uint32_t token, uintptr_t a, uintptr_t b) {
   const auto add = [this](Mark::Kind kind, tagTAVID id = {}, std::string_view data = {}) {
     paragraph_.marks.push_back({paragraph_.Length(), kind, id, std::string(data)});
   };
@@ -134,18 +134,18 @@ void FragmentBuilder::HandleMark(uint32_t token, uintptr_t a, uintptr_t b) {
   }
 }
 
-void FragmentBuilder::HandleParagraphToken(uint32_t token, uintptr_t a) {
+void TokenToRecordConverter::HandleParagraphToken(uint32_t token, uintptr_t a) {
   switch (token) {
     case TXR_END_PARA:
     case kTokenParagraphInCell:
     case kTokenLooseCell:
       return EndParagraph();
     case TXR_PARA_STYLE:
-      paragraph_.attributes = Interned(ParaAttributes{paragraph_.attributes->local, IdAt(a)});
+      paragraph_.attributes = InternedValue(ParaAttributes{paragraph_.attributes->local, IdAt(a)});
       return;
     case TXR_PARAFORMAT:
       paragraph_.attributes =
-          Interned(ParaAttributes{MakeCanonical(At<tagTAVPARA>(a)), paragraph_.attributes->style});
+          InternedValue(ParaAttributes{MakeCanonical(At<tagTAVPARA>(a)), paragraph_.attributes->style});
       return;
     case TXR_NOTE:
       paragraph_.note = MakeLink(a);
@@ -153,7 +153,7 @@ void FragmentBuilder::HandleParagraphToken(uint32_t token, uintptr_t a) {
   }
 }
 
-void FragmentBuilder::HandleTableToken(uint32_t token, uintptr_t a) {
+void TokenToRecordConverter::HandleTableToken(uint32_t token, uintptr_t a) {
   if (!table_) {
     if (token == TXR_COLBRK || token == TXR_ROWBRK) EndParagraph();
     if (token != TXR_BEGIN_TABLE) return;
@@ -188,7 +188,7 @@ void FragmentBuilder::HandleTableToken(uint32_t token, uintptr_t a) {
   }
 }
 
-void FragmentBuilder::HandleRecordToken(uint32_t token, uintptr_t a, uintptr_t b) {
+void TokenToRecordConverter::HandleRecordToken(uint32_t token, uintptr_t a, uintptr_t b) {
   switch (token) {
     case TXR_RECORD_BREAK:
       return EndRecord();
@@ -217,7 +217,7 @@ void FragmentBuilder::HandleRecordToken(uint32_t token, uintptr_t a, uintptr_t b
   }
 }
 
-LinkPtr FragmentBuilder::MakeLink(uintptr_t linkRecord) {
+LinkPtr TokenToRecordConverter::MakeLink(uintptr_t linkRecord) {
   if (!linkRecord) return nullptr;
   auto link = std::make_shared<Link>(Link::FromApiStruct(At<tagTAVLINKA>(linkRecord)));
   newLink_ = link.get();
@@ -225,20 +225,20 @@ LinkPtr FragmentBuilder::MakeLink(uintptr_t linkRecord) {
   return link;
 }
 
-void FragmentBuilder::CountCopiedBytes(uint64_t bytes) {
+void TokenToRecordConverter::CountCopiedBytes(uint64_t bytes) {
   if ((copiedBytes_ += bytes) > kMaxCopiedBytes) fault_ = Fault::kTooLong;
 }
 
-void FragmentBuilder::Append(std::string_view characters) {
+void TokenToRecordConverter::Append(std::string_view characters) {
   if ((length_ += characters.size()) > kMaxLength) fault_ = Fault::kTooLong;
   if (std::exchange(attributesChanged_, false)) {
     CountCopiedBytes(attributes_.fields.size() * sizeof(tagTAVID));
-    run_.attributes = Interned(attributes_);
+    run_.attributes = InternedValue(attributes_);
   }
   paragraph_.Append(characters, run_);
 }
 
-void FragmentBuilder::AppendText(std::string_view text) {
+void TokenToRecordConverter::AppendText(std::string_view text) {
   uint8_t lowest = ' ';
   for (const char c : text) lowest = std::min(lowest, static_cast<uint8_t>(c));
   if (lowest == ' ') {
@@ -251,14 +251,14 @@ void FragmentBuilder::AppendText(std::string_view text) {
   Append(cleaned);
 }
 
-void FragmentBuilder::EndParagraph() {
+void TokenToRecordConverter::EndParagraph() {
   Append({&kEndMark, 1});
   auto paragraph = std::make_shared<const Paragraph>(std::exchange(paragraph_, {}));
   if (table_) return table_->cells.back().cell.paragraphs.Append(std::move(paragraph));
   record_.blocks.Append({std::move(paragraph)});
 }
 
-void FragmentBuilder::EndTable() {
+void TokenToRecordConverter::EndTable() {
   EndParagraph();
   TablePtr table = ArrangeTable(table_->format, std::move(table_->cells), kMaxCoveredPlaces - coveredPlaces_);
   table_.reset();
@@ -270,7 +270,7 @@ void FragmentBuilder::EndTable() {
   record_.blocks.Append({.table = std::move(table)});
 }
 
-void FragmentBuilder::EndRecord() {
+void TokenToRecordConverter::EndRecord() {
   if (table_) EndTable();
   EndParagraph();
   fragment_.push_back(std::exchange(record_, {}));

@@ -10,11 +10,11 @@
 
 namespace document {
 
-class FragmentBuilder {
+class TokenToRecordConverter {
  public:
   enum class Fault { kNone, kTableInTable, kTableTooLarge, kTooLong, kNoMemory };
 
-  explicit FragmentBuilder(TokenOrder order = TokenOrder::kStored) : order_(order) {}
+  explicit TokenToRecordConverter(TokenOrder order = TokenOrder::kStored) : order_(order) {}
 
   // Processes a token. Tokens that don't concern the text are ignored. Returns false if this or an earlier
   // token caused a fault.

@@ -11,23 +11,25 @@ namespace document {
 // T must have `==` and `Hash()`. A value is freed together with the last object that refers to it. Not
 // thread-safe: only the thread that owns the windows may use this class.
 template <class T>
-class Interned {
+class InternedValue {
  public:
   // Refers to a default-constructed T, which is created only once and never freed.
-  Interned() : Interned(Default()) {}
-  explicit Interned(const T& value) : entry_(&*Entries().try_emplace(value, 0).first) { ++entry_->second; }
-  Interned(const Interned& other) : entry_(other.entry_) { ++entry_->second; }
-  Interned& operator=(Interned other) {
+  InternedValue() : InternedValue(Default()) {}
+  explicit InternedValue(const T& value) : entry_(&*Entries().try_emplace(value, 0).first) {
+    ++entry_->second;
+  }
+  InternedValue(const InternedValue& other) : entry_(other.entry_) { ++entry_->second; }
+  InternedValue& operator=(InternedValue other) {
     std::swap(entry_, other.entry_);
     return *this;
   }
-  ~Interned() {
+  ~InternedValue() {
     if (--entry_->second == 0) Entries().erase(Entries().find(entry_->first));
   }
 
   const T& operator*() const { return entry_->first; }
   const T* operator->() const { return &entry_->first; }
-  bool operator==(const Interned&) const = default;
+  bool operator==(const InternedValue&) const = default;
 
  private:
   struct Hasher {
@@ -39,8 +41,8 @@ class Interned {
     static auto* const entries = new Holders;
     return *entries;
   }
-  static const Interned& Default() {
-    static const auto* const value = new Interned(T{});
+  static const InternedValue& Default() {
+    static const auto* const value = new InternedValue(T{});
     return *value;
   }
 

@@ -63,7 +63,7 @@ ParagraphPtr ChangeCharAttributes(const ParagraphPtr& paragraph,
     CharAttributes attributes = *run.attributes;
     change(attributes);
     hasChanged |= attributes != *run.attributes;
-    run.attributes = Interned(attributes);
+    run.attributes = InternedValue(attributes);
     changed.Append(std::string_view(paragraph->text).substr(changed.Length(), run.end - changed.Length()),
                    run);
   }
@@ -76,7 +76,7 @@ ParagraphPtr ChangeParaAttributes(const ParagraphPtr& paragraph,
   change(attributes);
   if (attributes == *paragraph->attributes) return paragraph;
   auto changed = std::make_shared<Paragraph>(*paragraph);
-  changed->attributes = Interned(attributes);
+  changed->attributes = InternedValue(attributes);
   return changed;
 }
 

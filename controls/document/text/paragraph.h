@@ -74,7 +74,7 @@ using ObjectPtr = std::shared_ptr<const Object>;
 // own run.
 struct Run {
   uint32_t end = 0;  // offset in the paragraph; a run starts where the previous run ends
-  Interned<CharAttributes> attributes;
+  InternedValue<CharAttributes> attributes;
   LinkPtr link;
   ObjectPtr object;
   uint8_t generated = 0;
@@ -106,7 +106,7 @@ struct Paragraph {
   std::string text;
   std::vector<Run> runs;
   std::vector<Mark> marks;  // sorted by offset
-  Interned<ParaAttributes> attributes;
+  InternedValue<ParaAttributes> attributes;
   LinkPtr note;
 
   uint32_t Length() const { return static_cast<uint32_t>(text.size()); }

@@ -10,7 +10,7 @@ TablePtr TransformCells(const TablePtr& table,
   std::vector<Cell> cells(table->Cells().begin(), table->Cells().end());
   bool changed = false;
   for (Cell& cell : cells) {
-    Sequence<ParagraphPtr> paragraphs;
+    TextPieceList<ParagraphPtr> paragraphs;
     for (const ParagraphPtr& paragraph : cell.paragraphs) {
       paragraphs.Append(change(paragraph));
       changed |= paragraphs.back() != paragraph;
@@ -45,7 +45,7 @@ TextLocation Record::Locate(uint32_t offset) const {
   location.paragraph = blocks[location.block].paragraph.get();
   location.table = blocks[location.block].table.get();
   if (location.table) {
-    const Sequence<Cell>& cells = location.table->Cells();
+    const TextPieceList<Cell>& cells = location.table->Cells();
     location.cellIndex = cells.IndexAt(location.offset - location.blockStart);
     location.cell = &cells[location.cellIndex];
     location.cellStart = location.blockStart + cells.GetStart(location.cellIndex);

@@ -55,10 +55,10 @@ struct Record {
   bool hasPageBreak = false;
   bool isTagged = false;
   bool isReconciled = false;
-  bool isError = false;      // the record could not be read, and its text is the error message
-  bool isTemporary = false;  // the error is temporary, because the infobase is currently being saved
-  bool isDeleted = false;    // the error is that another user has deleted the record
-  Sequence<Block> blocks;    // the last block is a paragraph, whose end mark also ends the record
+  bool isError = false;         // the record could not be read, and its text is the error message
+  bool isTemporary = false;     // the error is temporary, because the infobase is currently being saved
+  bool isDeleted = false;       // the error is that another user has deleted the record
+  TextPieceList<Block> blocks;  // the last block is a paragraph, whose end mark also ends the record
 
   static Record MakeEmpty();
   static Record MakeError(std::string_view text);

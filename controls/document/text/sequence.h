@@ -11,10 +11,10 @@ namespace document {
 // Each type of piece needs a function `GetLength(piece)`, which returns the number of characters. Pieces are
 // never empty.
 template <class Piece>
-class Sequence {
+class TextPieceList {
  public:
-  Sequence() = default;
-  explicit Sequence(std::vector<Piece> pieces) : pieces_(std::move(pieces)) {
+  TextPieceList() = default;
+  explicit TextPieceList(std::vector<Piece> pieces) : pieces_(std::move(pieces)) {
     ends_.reserve(pieces_.size());
     for (const Piece& piece : pieces_) ends_.push_back(Length() + GetLength(piece));
   }
@@ -24,7 +24,7 @@ class Sequence {
     pieces_.push_back(std::move(piece));
   }
   // Appends the pieces [first, end) of another sequence. Their lengths are copied, not calculated again.
-  void Append(const Sequence& other, size_t first, size_t end) {
+  void Append(const TextPieceList& other, size_t first, size_t end) {
     const uint32_t shift = Length() - other.GetStart(first);
     pieces_.insert(pieces_.end(), other.begin() + static_cast<ptrdiff_t>(first),
                    other.begin() + static_cast<ptrdiff_t>(end));

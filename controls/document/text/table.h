@@ -24,7 +24,7 @@ struct Cell {
   bool isHeaderRow = false;
   bool isHeaderColumn = false;
   tagTAVCELL local = EmptyFormat<tagTAVCELL>();
-  Sequence<ParagraphPtr> paragraphs;  // at least one
+  TextPieceList<ParagraphPtr> paragraphs;  // at least one
 
   uint32_t EndRow() const { return row + rows; }
   uint32_t EndColumn() const { return column + columns; }
@@ -54,7 +54,7 @@ class Table {
 
   // Members that aren't set in the mask contain their default values.
   const tagTAVTABLE& Format() const { return format_; }
-  const Sequence<Cell>& Cells() const { return cells_; }
+  const TextPieceList<Cell>& Cells() const { return cells_; }
   uint32_t Length() const { return cells_.Length(); }
   uint32_t Rows() const { return rows_; }
   uint32_t Columns() const { return columns_; }
@@ -81,7 +81,7 @@ class Table {
   void CountHeaders();
 
   tagTAVTABLE format_;
-  Sequence<Cell> cells_;
+  TextPieceList<Cell> cells_;
   uint32_t rows_ = 0;
   uint32_t columns_ = 0;
   uint32_t headerRows_ = 0;

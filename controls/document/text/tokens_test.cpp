@@ -59,8 +59,8 @@ TEST(Loading, ExtendsHeadersToMergedCells) {
 
 TEST(Loading, RejectsNestedTablesAndOversizedRecords) {
   const auto faultOf = [](const std::string& markup) {
-    FragmentBuilder builder;
-    TokenSink sink(FragmentBuilder::OnToken, &builder);
+    TokenToRecordConverter builder;
+    TokenSink sink(TokenToRecordConverter::OnToken, &builder);
     SendMarkup(markup, sink);
     EXPECT_FALSE(builder.FinishFragment());
     return builder.GetFault();
@@ -70,14 +70,14 @@ TEST(Loading, RejectsNestedTablesAndOversizedRecords) {
     while (count--) all += markup;
     return all;
   };
-  EXPECT_EQ(faultOf("{table}{table}"), FragmentBuilder::Fault::kTableInTable);
+  EXPECT_EQ(faultOf("{table}{table}"), TokenToRecordConverter::Fault::kTableInTable);
   std::string fields;
   for (int id = 1; id < 6000; ++id) fields += "{field " + std::to_string(id) + "}";
-  EXPECT_EQ(faultOf(fields), FragmentBuilder::Fault::kTooLong);
+  EXPECT_EQ(faultOf(fields), TokenToRecordConverter::Fault::kTooLong);
   for (const std::string& markup : {"{table}" + times(20, "{cell cols=256 rows=256}{r}"),
                                     "{table}" + times(1100, "{c}") + times(1100, "{r}"),
                                     times(17, "{table}{cell cols=256 rows=256}{r}{/table}")}) {
-    EXPECT_EQ(faultOf(markup), FragmentBuilder::Fault::kTableTooLarge);
+    EXPECT_EQ(faultOf(markup), TokenToRecordConverter::Fault::kTableTooLarge);
   }
 }
 
@@ -147,8 +147,8 @@ TEST(RoundTrip, KeepsAllContentsAndIsStableAfterFirstPass) {
     ASSERT_EQ(DescribeRecord(again), DescribeRecord(loaded));
     ASSERT_EQ(MakeStoredText(again), written);
 
-    FragmentBuilder builder(TokenOrder::kRange);
-    TokenSink sink(FragmentBuilder::OnToken, &builder);
+    TokenToRecordConverter builder(TokenOrder::kRange);
+    TokenSink sink(TokenToRecordConverter::OnToken, &builder);
     WriteTokenRange(loaded, 0, loaded.Length(), sink);
     ASSERT_EQ(DescribeRecord(builder.FinishFragment().value().front()), DescribeRecord(loaded));
   }

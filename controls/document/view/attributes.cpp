@@ -120,7 +120,7 @@ void ForEachSelectedField(LoadedRecords& records, const Selection& selection,
           record.Locate(part.from).run->attributes->fields,
           [&](const tagTAVID& field) { return !ContainsId(before, field) || visit(field); });
     }
-    Interned<CharAttributes> before;
+    InternedValue<CharAttributes> before;
     return record.ForEachRun(part.from, part.to, [&](const TextLocation& location) {
       for (const tagTAVID& field : location.run->attributes->fields)
         if (!ContainsId(before->fields, field) && !visit(field)) return false;

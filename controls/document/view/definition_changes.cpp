@@ -51,7 +51,7 @@ bool IsDefinitionChange(uint32_t event) {
   return (event & kKinds) && (change == TAV_EVENT_REMOVED || change == TAV_EVENT_WRITTEN);
 }
 
-void ApplyDefinitionChanges(View& view, std::span<const DefinitionChange> changes) {
+void ApplyDefinitionChanges(DocumentViewModel& view, std::span<const DefinitionChange> changes) {
   view.ChangeLayout([&] {
     view.GetTypesetter().ClearCache();
     for (const auto& [index, record] : view.Records().Loaded()) {

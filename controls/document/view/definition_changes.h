@@ -17,6 +17,6 @@ struct DefinitionChange {
 // of such a definition. These events contain the ID of the definition.
 bool IsDefinitionChange(uint32_t event);
 // Updates the loaded records. Determines all formats again, even if `changes` is empty.
-void ApplyDefinitionChanges(View& view, std::span<const DefinitionChange> changes);
+void ApplyDefinitionChanges(DocumentViewModel& view, std::span<const DefinitionChange> changes);
 
 }  // namespace document

@@ -15,7 +15,7 @@ struct ShownLine {
   Box visibleArea;
 };
 
-ShownLine GetShownLine(View& view, LineBox box, int64_t recordTop) {
+ShownLine GetShownLine(DocumentViewModel& view, LineBox box, int64_t recordTop) {
   const Viewport& viewport = view.GetViewport();
   ShownLine shown{box, {0, 0, viewport.Size().width, viewport.Size().height}};
   shown.box.left += viewport.TextLeft();
@@ -35,7 +35,7 @@ ShownLine GetShownLine(View& view, LineBox box, int64_t recordTop) {
 // Returns the top of a record in the window, or nothing if the record is out of view. Also returns the top of
 // a record directly above the view. If that record ends with a table, the empty line after the table is
 // displayed over the next record, and can therefore be in view.
-std::optional<int64_t> FindRecordTop(View& view, uint32_t record) {
+std::optional<int64_t> FindRecordTop(DocumentViewModel& view, uint32_t record) {
   Viewport& viewport = view.GetViewport();
   if (record + 1 != viewport.TopRecord()) return viewport.FindTopOfRecord(record);
   RecordLayout& above = view.Records().GetLayout(record);
@@ -45,7 +45,7 @@ std::optional<int64_t> FindRecordTop(View& view, uint32_t record) {
 
 // Returns the line at a position in the text, or nothing if the position is out of view. Text that isn't laid
 // out yet can't be in view.
-std::optional<ShownLine> FindShownLine(View& view, Position position) {
+std::optional<ShownLine> FindShownLine(DocumentViewModel& view, Position position) {
   const std::optional<int64_t> top = FindRecordTop(view, position.record);
   if (!top) return std::nullopt;
   RecordLayout& layout = view.Records().GetLayout(position.record);
@@ -70,13 +70,13 @@ Zone FindZoneInLine(const LineBox& line, const std::vector<PlacedCharacter>& cha
 
 }  // namespace
 
-Position FindNearestPosition(View& view, uint32_t record, const LineBox& line, int64_t x) {
+Position FindNearestPosition(DocumentViewModel& view, uint32_t record, const LineBox& line, int64_t x) {
   return {
       record,
       FindNearestCharacter(line.GetPlacedCharacters(view.GetTypesetter()), static_cast<double>(x)).offset};
 }
 
-PointInfo GetPointInfo(View& view, int64_t windowX, int64_t windowY) {
+PointInfo GetPointInfo(DocumentViewModel& view, int64_t windowX, int64_t windowY) {
   Viewport& viewport = view.GetViewport();
   const ZSIZE size = viewport.Size();
   const int64_t insideY = std::max<int64_t>(std::min<int64_t>(windowY, size.height - 1), 0);
@@ -111,7 +111,7 @@ PointInfo GetPointInfo(View& view, int64_t windowX, int64_t windowY) {
   return info;
 }
 
-std::optional<ZRECT> GetCaretRect(View& view, Position position) {
+std::optional<ZRECT> GetCaretRect(DocumentViewModel& view, Position position) {
   const std::optional<ShownLine> shown = FindShownLine(view, position);
   if (!shown) return std::nullopt;
   const LineBox& box = shown->box;
@@ -123,7 +123,7 @@ std::optional<ZRECT> GetCaretRect(View& view, Position position) {
   return rect.IsEmpty() ? std::nullopt : std::optional(rect);
 }
 
-ZRECT GetRangeBounds(View& view, Position from, Position to) {
+ZRECT GetRangeBounds(DocumentViewModel& view, Position from, Position to) {
   LoadedRecords& records = view.Records();
   const std::vector<Viewport::Visible> visible = view.GetViewport().VisibleRecords();
   const Position first{visible.front().index},
@@ -153,7 +153,7 @@ ZRECT GetRangeBounds(View& view, Position from, Position to) {
       .ToRect();
 }
 
-std::optional<ObjectRects> GetObjectRects(View& view, Position position) {
+std::optional<ObjectRects> GetObjectRects(DocumentViewModel& view, Position position) {
   const std::optional<ShownLine> shown = FindShownLine(view, position);
   if (!shown) return std::nullopt;
   Typesetter& typesetter = view.GetTypesetter();

@@ -28,16 +28,16 @@ struct PointInfo {
 
 // Returns what is at a point in the window. If the point is outside the window, returns the nearest position
 // inside it. If frozen headers are at the point, returns a position in these headers.
-PointInfo GetPointInfo(View& view, int64_t x, int64_t y);
+PointInfo GetPointInfo(DocumentViewModel& view, int64_t x, int64_t y);
 // Returns the position in a line that is nearest to `x`, which is measured from the left edge of the text
 // area.
-Position FindNearestPosition(View& view, uint32_t record, const LineBox& line, int64_t x);
+Position FindNearestPosition(DocumentViewModel& view, uint32_t record, const LineBox& line, int64_t x);
 
 // Returns the visible part of a caret at this position, or nothing if it isn't visible.
-std::optional<ZRECT> GetCaretRect(View& view, Position position);
+std::optional<ZRECT> GetCaretRect(DocumentViewModel& view, Position position);
 // Returns the smallest rectangle around the text between two positions. Records that are out of view are
 // ignored.
-ZRECT GetRangeBounds(View& view, Position from, Position to);
+ZRECT GetRangeBounds(DocumentViewModel& view, Position from, Position to);
 
 struct ObjectRects {
   ZRECT frame;
@@ -46,6 +46,6 @@ struct ObjectRects {
 };
 // Returns the rectangles of the object at this position. Returns nothing if there is no object, or if its
 // record is out of view.
-std::optional<ObjectRects> GetObjectRects(View& view, Position position);
+std::optional<ObjectRects> GetObjectRects(DocumentViewModel& view, Position position);
 
 }  // namespace document

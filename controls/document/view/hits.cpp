@@ -21,7 +21,7 @@ struct Hit {
   bool isHidden = true;
 };
 
-std::vector<Hit> GetAllHits(View& view, uint32_t index) {
+std::vector<Hit> GetAllHits(DocumentViewModel& view, uint32_t index) {
   std::vector<Hit> hits;
   uint32_t linkEnd = 0;
   const RecordLayout& layout = view.Records().GetLayout(index);
@@ -46,7 +46,7 @@ std::vector<Hit> GetAllHits(View& view, uint32_t index) {
   return hits;
 }
 
-std::vector<Hit> GetVisibleHits(View& view, uint32_t index) {
+std::vector<Hit> GetVisibleHits(DocumentViewModel& view, uint32_t index) {
   std::vector<Hit> hits = GetAllHits(view, index);
   std::erase_if(hits, [](const Hit& hit) { return hit.isHidden; });
   return hits;
@@ -68,7 +68,8 @@ struct SearchStart {
   bool isCaret = true;  // the search starts at the caret, so a hit at this position isn't the next one
 };
 
-std::optional<Hit> FindNextHitInRecord(View& view, const SearchStart& start, MoveDirection direction) {
+std::optional<Hit> FindNextHitInRecord(DocumentViewModel& view, const SearchStart& start,
+                                       MoveDirection direction) {
   const uint32_t offset = start.position.offset;
   std::vector<Hit> hits = GetVisibleHits(view, start.position.record);
   const auto next = std::ranges::find_if(hits, [&](const Hit& hit) {
@@ -80,7 +81,7 @@ std::optional<Hit> FindNextHitInRecord(View& view, const SearchStart& start, Mov
   return here == hits.begin() ? std::nullopt : std::optional(*std::prev(here));
 }
 
-void JumpTo(View& view, Position position) {
+void JumpTo(DocumentViewModel& view, Position position) {
   view.MoveCaret(position, false);
   view.RememberHit();
   view.RevealCaret(position.offset == 0 ? kAtTop : kUpperThird);
@@ -108,7 +109,7 @@ uint32_t GetListLength(tagTAVPAGE* page, List list) {
   return list == kRecordsWithHits ? counts.hits : counts.partitionHits;
 }
 
-ListPosition GetListPosition(View& view, List list, uint32_t index) {
+ListPosition GetListPosition(DocumentViewModel& view, List list, uint32_t index) {
   tagTAVPAGE* const page = view.Records().Page();
   const uint32_t count = view.Records().IsEmptyPage() ? 0 : GetListLength(page, list);
   if (count == 0) return {1, kBeforeFirst, 0};
@@ -120,7 +121,8 @@ ListPosition GetListPosition(View& view, List list, uint32_t index) {
 
 // Returns the record with the number `ordinal` in the list. If the page doesn't contain this record,
 // continues in the given direction to the nearest list member that the page contains.
-std::optional<uint32_t> FindMember(View& view, List list, uint32_t ordinal, MoveDirection direction) {
+std::optional<uint32_t> FindMember(DocumentViewModel& view, List list, uint32_t ordinal,
+                                   MoveDirection direction) {
   tagTAVPAGE* const page = view.Records().Page();
   while (page && ordinal != 0) {
     uint32_t index = 0;
@@ -144,7 +146,7 @@ std::optional<uint32_t> FindMember(View& view, List list, uint32_t ordinal, Move
 // Returns the position of the caret if it is in view. Otherwise, returns the start of the record at the edge
 // of the view that is nearer to the caret. If this record starts far above the view, as in a book that
 // consists of a single record, returns the position at the top of the view instead.
-SearchStart GetSearchStart(View& view) {
+SearchStart GetSearchStart(DocumentViewModel& view) {
   Viewport& viewport = view.GetViewport();
   const Position caret = view.GetSelection().caret;
   const int32_t height = viewport.Size().height;
@@ -163,7 +165,7 @@ SearchStart GetSearchStart(View& view) {
 
 // Reports whether the hits are in the same order as the text. They aren't if they are sorted by relevance or
 // by a field.
-bool AreHitsInOrderOfText(View& view) {
+bool AreHitsInOrderOfText(DocumentViewModel& view) {
   constexpr uint32_t kEnoughToTell = 64;
   tagTAVPAGE* const page = view.Records().Page();
   const uint32_t count = std::min(GetListLength(page, kRecordsWithHits), kEnoughToTell);
@@ -181,10 +183,10 @@ bool AreHitsInOrderOfText(View& view) {
 // positions. The search then continues from the last visited hit, even if the user has scrolled away from it
 // or clicked next to it. If the user has clicked above that hit and searches forward, or below it and
 // searches back, the search first returns to the record with that hit.
-SearchStart GetHitSearchStart(View& view, MoveDirection direction) {
+SearchStart GetHitSearchStart(DocumentViewModel& view, MoveDirection direction) {
   const SearchStart start = GetSearchStart(view);
   tagTAVPAGE* const page = view.Records().Page();
-  const View::VisitedHit& last = view.LastHit();
+  const DocumentViewModel::VisitedHit& last = view.LastHit();
   uint32_t index = 0;
   int32_t flag = 0;
   if (!page || IsNone(last.record) || Tav_FindRecordByID(page, &last.record, &index, &flag) != TAV_OK || flag)
@@ -204,14 +206,14 @@ uint32_t RequireRecord(std::optional<uint32_t> record) {
   return *record;
 }
 
-std::optional<uint32_t> FindNextHitRecord(View& view, uint32_t from, MoveDirection direction) {
+std::optional<uint32_t> FindNextHitRecord(DocumentViewModel& view, uint32_t from, MoveDirection direction) {
   return FindMember(view, kRecordsWithHits,
                     GetListPosition(view, kRecordsWithHits, from).GetNeighbor(direction), direction);
 }
 
 // Returns the next partition with hits in this direction. If the direction is kBack and the search starts
 // inside a partition, returns the start of this partition first.
-std::optional<uint32_t> FindNextPartition(View& view, MoveDirection direction) {
+std::optional<uint32_t> FindNextPartition(DocumentViewModel& view, MoveDirection direction) {
   const Position start = GetSearchStart(view).position;
   const ListPosition position = GetListPosition(view, kPartitionsWithHits, start.record);
   if (direction == MoveDirection::kBack && position.relation != kBeforeFirst) {
@@ -224,7 +226,7 @@ std::optional<uint32_t> FindNextPartition(View& view, MoveDirection direction) {
 }
 
 // Returns the first hit in the record, or the last hit if the direction is kBack.
-std::optional<Hit> FindOutermostHit(View& view, uint32_t record, MoveDirection direction) {
+std::optional<Hit> FindOutermostHit(DocumentViewModel& view, uint32_t record, MoveDirection direction) {
   const std::vector<Hit> hits = GetVisibleHits(view, record);
   if (hits.empty()) return std::nullopt;
   return direction == MoveDirection::kForward ? hits.front() : hits.back();
@@ -232,7 +234,7 @@ std::optional<Hit> FindOutermostHit(View& view, uint32_t record, MoveDirection d
 
 }  // namespace
 
-std::optional<HitLocation> FindCurrentHit(View& view) {
+std::optional<HitLocation> FindCurrentHit(DocumentViewModel& view) {
   const Selection& selection = view.GetSelection();
   if (!selection.IsEmpty()) return std::nullopt;
   const auto [index, offset] = selection.caret;
@@ -244,7 +246,7 @@ std::optional<HitLocation> FindCurrentHit(View& view) {
   return stretch.from == stretch.to ? std::nullopt : std::optional(HitLocation{index, stretch});
 }
 
-std::optional<LinkOccurrence> GoToFirstOrLastHit(View& view, MoveDirection direction) {
+std::optional<LinkOccurrence> GoToFirstOrLastHit(DocumentViewModel& view, MoveDirection direction) {
   tagTAVPAGE* const page = view.Records().Page();
   const uint32_t ordinal = direction == MoveDirection::kForward ? 1 : GetListLength(page, kRecordsWithHits);
   const uint32_t record = page ? RequireRecord(FindMember(view, kRecordsWithHits, ordinal, direction)) : 0;
@@ -254,7 +256,7 @@ std::optional<LinkOccurrence> GoToFirstOrLastHit(View& view, MoveDirection direc
   return hit.opener;
 }
 
-std::optional<LinkOccurrence> GoToNextHit(View& view, MoveDirection direction) {
+std::optional<LinkOccurrence> GoToNextOrPreviousHit(DocumentViewModel& view, MoveDirection direction) {
   const SearchStart start = GetHitSearchStart(view, direction);
   uint32_t record = start.position.record;
   std::optional<Hit> hit = FindNextHitInRecord(view, start, direction);
@@ -266,7 +268,7 @@ std::optional<LinkOccurrence> GoToNextHit(View& view, MoveDirection direction) {
   return hit ? hit->opener : std::nullopt;
 }
 
-bool HasNextHit(View& view, MoveDirection direction) {
+bool HasNextOrPreviousHit(DocumentViewModel& view, MoveDirection direction) {
   tagTAVPAGE* const page = view.Records().Page();
   if (page && GetListLength(page, kRecordsWithHits) == 0) return false;
   const SearchStart start = GetHitSearchStart(view, direction);
@@ -274,24 +276,24 @@ bool HasNextHit(View& view, MoveDirection direction) {
          FindNextHitInRecord(view, start, direction);
 }
 
-void GoToRecordHit(View& view, uint32_t record, uint32_t hitNumber) {
+void GoToRecordHit(DocumentViewModel& view, uint32_t record, uint32_t hitNumber) {
   record = std::min(record, view.Records().Count() - 1);
   std::vector<Hit> hits = GetAllHits(view, record);
   std::erase_if(hits, [](const Hit& hit) { return hit.stretch.from == hit.stretch.to; });
   JumpTo(view, {record, hitNumber >= 1 && hitNumber <= hits.size() ? hits[hitNumber - 1].stretch.from : 0});
 }
 
-void GoToFirstOrLastPartition(View& view, MoveDirection direction) {
+void GoToFirstOrLastPartition(DocumentViewModel& view, MoveDirection direction) {
   const uint32_t ordinal =
       direction == MoveDirection::kForward ? 1 : GetListLength(view.Records().Page(), kPartitionsWithHits);
   JumpTo(view, {RequireRecord(FindMember(view, kPartitionsWithHits, ordinal, MoveDirection::kForward))});
 }
 
-void GoToNextPartition(View& view, MoveDirection direction) {
+void GoToNextOrPreviousPartition(DocumentViewModel& view, MoveDirection direction) {
   JumpTo(view, {RequireRecord(FindNextPartition(view, direction))});
 }
 
-bool HasNextPartition(View& view, MoveDirection direction) {
+bool HasNextOrPreviousPartition(DocumentViewModel& view, MoveDirection direction) {
   return FindNextPartition(view, direction).has_value();
 }
 
@@ -308,7 +310,7 @@ namespace {
 
 }  // namespace
 
-void GoToMark(View& view, Mark::Kind markKind, const tagTAVID& id) {
+void GoToMark(DocumentViewModel& view, Mark::Kind markKind, const tagTAVID& id) {
   const bool isBookmark = markKind == Mark::Kind::kBookmark;
   tagTAVPAGE* const page = view.Records().Page();
   Position position;

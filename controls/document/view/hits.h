@@ -23,24 +23,24 @@ struct HitLocation {
 };
 // Returns the hit that contains the caret, or that ends directly before it. Returns nothing if text is
 // selected.
-std::optional<HitLocation> FindCurrentHit(View& view);
+std::optional<HitLocation> FindCurrentHit(DocumentViewModel& view);
 
 // If the hit is in the popup text of a link or note, the following two functions return this link or note, so
 // that the caller can open it. `GoToFirstOrLastHit` moves the caret to the start of the first hit for
 // kForward, and to the end of the last hit for kBack. If the hit is in a popup text, the caret is always
 // placed before the link or note.
-std::optional<LinkOccurrence> GoToFirstOrLastHit(View& view, MoveDirection direction);
-std::optional<LinkOccurrence> GoToNextHit(View& view, MoveDirection direction);
-bool HasNextHit(View& view, MoveDirection direction);
+std::optional<LinkOccurrence> GoToFirstOrLastHit(DocumentViewModel& view, MoveDirection direction);
+std::optional<LinkOccurrence> GoToNextOrPreviousHit(DocumentViewModel& view, MoveDirection direction);
+bool HasNextOrPreviousHit(DocumentViewModel& view, MoveDirection direction);
 // Moves the caret to a hit in a record. Hits are numbered from 1, not counting those in the popup text of
 // links and notes. If there is no such hit, moves to the start of the record.
-void GoToRecordHit(View& view, uint32_t record, uint32_t hitNumber);
+void GoToRecordHit(DocumentViewModel& view, uint32_t record, uint32_t hitNumber);
 
-void GoToFirstOrLastPartition(View& view, MoveDirection direction);
-void GoToNextPartition(View& view, MoveDirection direction);
-bool HasNextPartition(View& view, MoveDirection direction);
+void GoToFirstOrLastPartition(DocumentViewModel& view, MoveDirection direction);
+void GoToNextOrPreviousPartition(DocumentViewModel& view, MoveDirection direction);
+bool HasNextOrPreviousPartition(DocumentViewModel& view, MoveDirection direction);
 
 // Moves the caret to the first occurrence of a destination or bookmark.
-void GoToMark(View& view, Mark::Kind markKind, const tagTAVID& id);
+void GoToMark(DocumentViewModel& view, Mark::Kind markKind, const tagTAVID& id);
 
 }  // namespace document

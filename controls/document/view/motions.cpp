@@ -75,14 +75,14 @@ class Cursor {
 
 // Reports whether the user has scrolled the caret out of view. Movements then start from the text in view.
 // Returns false if text is selected, or if the window is too small to show anything.
-bool HasScrolledAway(View& view) {
+bool HasScrolledAway(DocumentViewModel& view) {
   const ZSIZE size = view.GetViewport().Size();
   return view.GetSelection().IsEmpty() && size.width > 0 && size.height > 0 && !view.CaretRect();
 }
 
 // Returns the text position at a point in the window. If frozen header rows are at this point, returns the
 // position below them, because the headers themselves don't scroll.
-Position GetTextPositionAt(View& view, int64_t x, int64_t y) {
+Position GetTextPositionAt(DocumentViewModel& view, int64_t x, int64_t y) {
   const PointInfo info = GetPointInfo(view, x, y);
   return info.zone == Zone::kFrozenRows ? GetPointInfo(view, x, info.textTop).nearest : info.nearest;
 }
@@ -90,7 +90,8 @@ Position GetTextPositionAt(View& view, int64_t x, int64_t y) {
 // Moves the caret to the position that `motion` returns for its current position. If the caret is out of
 // view, `motion` gets a position in view instead. If table cells are selected, it gets the first or last
 // position in the caret's cell.
-void Move(View& view, MoveDirection direction, bool extend, const std::function<Position(Position)>& motion) {
+void Move(DocumentViewModel& view, MoveDirection direction, bool extend,
+          const std::function<Position(Position)>& motion) {
   Position start = view.GetSelection().caret;
   if (HasScrolledAway(view)) {
     const Viewport& viewport = view.GetViewport();
@@ -118,7 +119,7 @@ int64_t GetHeightBeyond(const LineBox& line, const TextLocation& location, MoveD
 
 // Returns the position in the next or previous line that is nearest to the caret's goal (see `CaretGoal`), or
 // nothing at the end or start of the text.
-std::optional<Position> FindNextLine(View& view, Position from, MoveDirection direction) {
+std::optional<Position> FindNextLine(DocumentViewModel& view, Position from, MoveDirection direction) {
   LoadedRecords& records = view.Records();
   uint32_t record = from.record;
   const LineBox line = records.GetLayout(record).FindLine(from.offset);
@@ -214,7 +215,7 @@ std::optional<Position> FindVisiblePositionBefore(LoadedRecords& records, Positi
   return cursor.Back() ? std::optional(cursor.Get()) : std::nullopt;
 }
 
-Position GetMovementStart(View& view) {
+Position GetMovementStart(DocumentViewModel& view) {
   if (!HasScrolledAway(view)) return view.GetSelection().caret;
   Viewport& viewport = view.GetViewport();
   return GetTextPositionAt(view, viewport.TextLeft() + view.GetCaretGoal().x, viewport.Size().height / 4);
@@ -229,7 +230,7 @@ int64_t GetPageScrollDistance(int32_t viewSize) {
   return (int64_t{viewSize} * 9 + 5) / 10;
 }
 
-bool MoveByCharacters(View& view, MoveDirection direction, uint32_t count, bool extend) {
+bool MoveByCharacters(DocumentViewModel& view, MoveDirection direction, uint32_t count, bool extend) {
   Move(view, direction, extend, [&](Position start) {
     Cursor cursor(view.Records(), start);
     while (count > 0 && (direction == MoveDirection::kBack ? cursor.Back() : cursor.Forward())) --count;
@@ -238,7 +239,7 @@ bool MoveByCharacters(View& view, MoveDirection direction, uint32_t count, bool 
   return count == 0;
 }
 
-void MoveByWord(View& view, MoveDirection direction, bool extend) {
+void MoveByWord(DocumentViewModel& view, MoveDirection direction, bool extend) {
   Move(view, direction, extend, [&](Position start) {
     Cursor cursor(view.Records(), start);
     if (direction == MoveDirection::kBack) {
@@ -252,7 +253,7 @@ void MoveByWord(View& view, MoveDirection direction, bool extend) {
   });
 }
 
-void MoveByCell(View& view, MoveDirection direction, bool extend) {
+void MoveByCell(DocumentViewModel& view, MoveDirection direction, bool extend) {
   Move(view, direction, extend, [&](Position start) {
     const TextLocation location = view.Records().Locate(start);
     if (!location.table) return start;
@@ -262,7 +263,7 @@ void MoveByCell(View& view, MoveDirection direction, bool extend) {
   });
 }
 
-void MoveByLines(View& view, MoveDirection direction, uint32_t count, bool extend) {
+void MoveByLines(DocumentViewModel& view, MoveDirection direction, uint32_t count, bool extend) {
   Position position = GetMovementStart(view);
   for (; count > 0; --count) {
     const std::optional<Position> next = FindNextLine(view, position, direction);
@@ -278,7 +279,7 @@ void MoveByLines(View& view, MoveDirection direction, uint32_t count, bool exten
   view.RememberCaretLine();
 }
 
-void MoveByPage(View& view, MoveDirection direction, bool extend) {
+void MoveByPage(DocumentViewModel& view, MoveDirection direction, bool extend) {
   Viewport& viewport = view.GetViewport();
   const int32_t height = viewport.Size().height;
   const bool moved = viewport.ScrollBy(
@@ -287,7 +288,7 @@ void MoveByPage(View& view, MoveDirection direction, bool extend) {
   view.MoveCaret(GetTextPositionAt(view, viewport.TextLeft() + view.GetCaretGoal().x, y), extend);
 }
 
-void MoveToEndOfLine(View& view, MoveDirection direction, bool extend) {
+void MoveToEndOfLine(DocumentViewModel& view, MoveDirection direction, bool extend) {
   Move(view, direction, extend, [&](Position start) {
     const std::vector<PlacedCharacter> line = view.Records()
                                                   .GetLayout(start.record)
@@ -297,7 +298,7 @@ void MoveToEndOfLine(View& view, MoveDirection direction, bool extend) {
   });
 }
 
-void MoveToEndOfParagraph(View& view, MoveDirection direction, bool extend) {
+void MoveToEndOfParagraph(DocumentViewModel& view, MoveDirection direction, bool extend) {
   Move(view, direction, extend, [&](Position start) {
     const TextLocation location = view.Records().Locate(start);
     return Position{start.record, direction == MoveDirection::kBack ? location.paragraphStart
@@ -305,13 +306,13 @@ void MoveToEndOfParagraph(View& view, MoveDirection direction, bool extend) {
   });
 }
 
-void MoveToEndOfText(View& view, MoveDirection direction, bool extend) {
+void MoveToEndOfText(DocumentViewModel& view, MoveDirection direction, bool extend) {
   view.MoveCaret(direction == MoveDirection::kBack ? Position{} : Position{DOCUMENT_END, DOCUMENT_END},
                  extend);
   view.RevealCaret();
 }
 
-void MoveToEndOfLink(View& view, MoveDirection direction, bool extend) {
+void MoveToEndOfLink(DocumentViewModel& view, MoveDirection direction, bool extend) {
   Move(view, direction, extend, [&](Position start) {
     const Record& record = view.Records().Text(start.record);
     const std::optional<uint32_t> touched = FindTouchedLink(record, start.offset, direction);
@@ -321,7 +322,7 @@ void MoveToEndOfLink(View& view, MoveDirection direction, bool extend) {
   });
 }
 
-bool SelectField(View& view, const tagTAVID& field) {
+bool SelectField(DocumentViewModel& view, const tagTAVID& field) {
   const auto [index, caret] = view.GetSelection().caret;
   const Record& record = view.Records().Text(index);
   const auto hasField = [&](const Run& run) {
@@ -333,7 +334,8 @@ bool SelectField(View& view, const tagTAVID& field) {
   return true;
 }
 
-void MoveToNextLink(View& view, MoveDirection direction, const std::function<void()>& beforeRecord) {
+void MoveToNextLink(DocumentViewModel& view, MoveDirection direction,
+                    const std::function<void()>& beforeRecord) {
   LoadedRecords& records = view.Records();
   const Position start = GetMovementStart(view);
   const TextLocation touched = GetLinkLocation(records, Selection::Between(records, start, start));
@@ -357,7 +359,7 @@ void MoveToNextLink(View& view, MoveDirection direction, const std::function<voi
   view.RevealCaret();
 }
 
-void SelectWord(View& view, Position character) {
+void SelectWord(DocumentViewModel& view, Position character) {
   LoadedRecords& records = view.Records();
   Cursor cursor(records, character);
   if (!cursor.IsInWord()) cursor.BackWhile(false);
@@ -378,14 +380,14 @@ void SelectWord(View& view, Position character) {
   view.RememberCaretColumn();
 }
 
-bool SelectWordAtCaret(View& view) {
+bool SelectWordAtCaret(DocumentViewModel& view) {
   Cursor character(view.Records(), view.GetSelection().caret);
   if (!character.IsInWord() && !(character.Back() && character.IsInWord())) return false;
   SelectWord(view, character.Get());
   return !view.GetSelection().IsEmpty();
 }
 
-void SelectAndShow(View& view, Position anchor, Position caret) {
+void SelectAndShow(DocumentViewModel& view, Position anchor, Position caret) {
   view.Select(anchor, caret);
   caret = view.GetSelection().caret;
   const Line& line = *view.Records().GetLayout(caret.record).FindLine(caret.offset).line;

@@ -9,30 +9,31 @@ namespace document {
 enum class MoveDirection { kBack, kForward };
 
 // Returns false if the text ended before the caret was moved by `count` characters.
-bool MoveByCharacters(View& view, MoveDirection direction, uint32_t count, bool extend);
-void MoveByWord(View& view, MoveDirection direction, bool extend);
-void MoveByCell(View& view, MoveDirection direction, bool extend);
-void MoveByLines(View& view, MoveDirection direction, uint32_t count, bool extend);
-void MoveByPage(View& view, MoveDirection direction, bool extend);
-void MoveToEndOfLine(View& view, MoveDirection direction, bool extend);
-void MoveToEndOfParagraph(View& view, MoveDirection direction, bool extend);
-void MoveToEndOfText(View& view, MoveDirection direction, bool extend);
+bool MoveByCharacters(DocumentViewModel& view, MoveDirection direction, uint32_t count, bool extend);
+void MoveByWord(DocumentViewModel& view, MoveDirection direction, bool extend);
+void MoveByCell(DocumentViewModel& view, MoveDirection direction, bool extend);
+void MoveByLines(DocumentViewModel& view, MoveDirection direction, uint32_t count, bool extend);
+void MoveByPage(DocumentViewModel& view, MoveDirection direction, bool extend);
+void MoveToEndOfLine(DocumentViewModel& view, MoveDirection direction, bool extend);
+void MoveToEndOfParagraph(DocumentViewModel& view, MoveDirection direction, bool extend);
+void MoveToEndOfText(DocumentViewModel& view, MoveDirection direction, bool extend);
 // Throws if there is no link at the caret.
-void MoveToEndOfLink(View& view, MoveDirection direction, bool extend);
+void MoveToEndOfLink(DocumentViewModel& view, MoveDirection direction, bool extend);
 // Moves the caret to the next link, which can be in another record. Throws if there is none. Calls
 // `beforeRecord` before it continues the search in another record. If `beforeRecord` throws, the caret stays
 // where it was.
-void MoveToNextLink(View& view, MoveDirection direction, const std::function<void()>& beforeRecord);
+void MoveToNextLink(DocumentViewModel& view, MoveDirection direction,
+                    const std::function<void()>& beforeRecord);
 
 // Selects all text around the caret that belongs to this field. Returns false if the caret isn't in or next
 // to such text.
-bool SelectField(View& view, const tagTAVID& field);
+bool SelectField(DocumentViewModel& view, const tagTAVID& field);
 // Selects the word that contains the character, or else the last word before it.
-void SelectWord(View& view, Position character);
+void SelectWord(DocumentViewModel& view, Position character);
 // Selects the word that the caret touches. If there is none, selects nothing and returns false.
-bool SelectWordAtCaret(View& view);
+bool SelectWordAtCaret(DocumentViewModel& view);
 // Selects text, and scrolls if the caret isn't completely visible.
-void SelectAndShow(View& view, Position anchor, Position caret);
+void SelectAndShow(DocumentViewModel& view, Position anchor, Position caret);
 
 // Returns the first visible character at or after `position`.
 Position FindVisiblePositionFrom(LoadedRecords& records, Position position);
@@ -40,7 +41,7 @@ Position FindVisiblePositionFrom(LoadedRecords& records, Position position);
 std::optional<Position> FindVisiblePositionBefore(LoadedRecords& records, Position position);
 // Returns the position from which the caret is moved. Usually, this is the position of the caret. If the user
 // has scrolled the caret out of view, returns a position in view that is directly above or below it.
-Position GetMovementStart(View& view);
+Position GetMovementStart(DocumentViewModel& view);
 
 // Returns the range of characters around `offset` that have the same link as the character there.
 CharacterRange FindLinkRange(const Record& record, uint32_t offset);

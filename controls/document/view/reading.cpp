@@ -11,23 +11,23 @@ namespace {
 
 constexpr const char* kAllRecordsQuery = "[include:[universe][fulltext]]";
 
-uint32_t GetFaultMessage(FragmentBuilder::Fault fault) {
+uint32_t GetFaultMessage(TokenToRecordConverter::Fault fault) {
   switch (fault) {
-    case FragmentBuilder::Fault::kTableInTable:
+    case TokenToRecordConverter::Fault::kTableInTable:
       return msg::kTableInTable;
-    case FragmentBuilder::Fault::kTableTooLarge:
+    case TokenToRecordConverter::Fault::kTableTooLarge:
       return msg::kTooManyMergedCells;
-    case FragmentBuilder::Fault::kTooLong:
+    case TokenToRecordConverter::Fault::kTooLong:
       return msg::kRecordTooLong;
     default:
       return msg::kNotEnoughMemory;
   }
 }
 
-Record BuildRecord(const std::function<int32_t(FragmentBuilder&)>& send) {
-  FragmentBuilder builder;
+Record BuildRecord(const std::function<int32_t(TokenToRecordConverter&)>& send) {
+  TokenToRecordConverter builder;
   const int32_t result = send(builder);
-  if (result != TAV_OK && builder.GetFault() == FragmentBuilder::Fault::kNone) {
+  if (result != TAV_OK && builder.GetFault() == TokenToRecordConverter::Fault::kNone) {
     controls::Ctl_SetManagerError(result);
     Record record = Record::MakeError(controls::Ctl_ErrorText());
     record.isTemporary = result == TAV_BEING_SAVED;
@@ -66,8 +66,8 @@ tagTAVID AllRecords::GetIdAbove(const tagTAVID& record, uint32_t distance) const
 }
 
 Record ReadPageRecord(tagTAVPAGE* page, uint32_t index) {
-  Record record = BuildRecord([&](FragmentBuilder& builder) {
-    return Tav_ReadPageRecordsA(page, index, 1, FragmentBuilder::OnToken, &builder);
+  Record record = BuildRecord([&](TokenToRecordConverter& builder) {
+    return Tav_ReadPageRecordsA(page, index, 1, TokenToRecordConverter::OnToken, &builder);
   });
   // Even a damaged record needs its ID, because the view uses it to find the record again after changes. The
   // version shows later whether another user has changed the record.
@@ -77,8 +77,9 @@ Record ReadPageRecord(tagTAVPAGE* page, uint32_t index) {
 }
 
 Record ReadStoredText(tagTAVREAD* reader) {
-  return BuildRecord(
-      [&](FragmentBuilder& builder) { return Tav_ReadTxr(reader, FragmentBuilder::OnToken, &builder); });
+  return BuildRecord([&](TokenToRecordConverter& builder) {
+    return Tav_ReadTxr(reader, TokenToRecordConverter::OnToken, &builder);
+  });
 }
 
 }  // namespace document

@@ -6,27 +6,27 @@
 
 namespace document {
 
-const MixedAttributes& View::GetMixedAttributes() {
+const MixedAttributes& DocumentViewModel::GetMixedAttributes() {
   if (!mixedAttributes_) mixedAttributes_ = FindMixedAttributes(records_, typesetter_, selection_);
   return *mixedAttributes_;
 }
 
-void View::ShowSingleRecord(Record record) {
+void DocumentViewModel::ShowSingleRecord(Record record) {
   records_.ShowSingleRecord(std::move(record));
   ResetView();
 }
 
-void View::ShowPage(tagTAVPAGE* page) {
+void DocumentViewModel::ShowPage(tagTAVPAGE* page) {
   records_.ShowPage(page);
   ResetView();
 }
 
-void View::OnTextChanged(Position anchor, Position caret) {
+void DocumentViewModel::OnTextChanged(Position anchor, Position caret) {
   Select(anchor, caret);
   viewport_.MoveTo(std::min(viewport_.TopRecord(), records_.Count() - 1), viewport_.DistanceIntoTopRecord());
 }
 
-void View::ResetView() {
+void DocumentViewModel::ResetView() {
   ++textsShown_;
   viewport_.MoveLeftTo(0);
   viewport_.JumpToRecord(0, 0);
@@ -34,7 +34,7 @@ void View::ResetView() {
   goal_ = {};
 }
 
-void View::FreeUnusedRecords() {
+void DocumentViewModel::FreeUnusedRecords() {
   const uint32_t last = viewport_.VisibleRecords().back().index;
   records_.FreeUnusedRecords([&](uint32_t index) {
     return (index >= viewport_.TopRecord() && index <= last) || index == selection_.caret.record ||
@@ -43,22 +43,22 @@ void View::FreeUnusedRecords() {
   typesetter_.TrimCache();
 }
 
-void View::ApplySettings(const LayoutSettings& settings) {
+void DocumentViewModel::ApplySettings(const LayoutSettings& settings) {
   if (settings != typesetter_.GetSettings()) ChangeLayout([&] { typesetter_.ApplySettings(settings); });
 }
 
-void View::Resize(ZSIZE size, int32_t margin) {
+void DocumentViewModel::Resize(ZSIZE size, int32_t margin) {
   if (size.width != viewport_.Size().width || margin != viewport_.Margin())
     return ChangeLayout([&] { viewport_.SetSizeAndMargin(size, margin); });
   viewport_.SetSizeAndMargin(size, margin);
   viewport_.JumpToRecord(viewport_.TopRecord(), viewport_.DistanceIntoTopRecord());
 }
 
-void View::SetMaxTextWidth(int32_t twips) {
+void DocumentViewModel::SetMaxTextWidth(int32_t twips) {
   ChangeLayout([&] { viewport_.SetMaxTextWidth(twips); });
 }
 
-void View::ChangeLayout(const std::function<void()>& change) {
+void DocumentViewModel::ChangeLayout(const std::function<void()>& change) {
   const Viewport::Anchor anchor = viewport_.GetAnchor();
   const bool caretWasInView = CaretRect().has_value();
   change();
@@ -71,14 +71,14 @@ void View::ChangeLayout(const std::function<void()>& change) {
   RememberCaretLine();
 }
 
-void View::Select(Position anchor, Position caret) {
+void DocumentViewModel::Select(Position anchor, Position caret) {
   selection_ = Selection::Between(records_, records_.ClampPosition(anchor), records_.ClampPosition(caret));
   mixedAttributes_.reset();
   typing_ = {};
   isFound_ = false;
 }
 
-TextLocation View::GetReportedLocation() {
+TextLocation DocumentViewModel::GetReportedLocation() {
   TextLocation location = document::GetReportedLocation(records_, selection_);
   if (typing_.chosenRun)
     location.run = &*typing_.chosenRun;
@@ -87,22 +87,22 @@ TextLocation View::GetReportedLocation() {
   return location;
 }
 
-void View::RevealCaret(Band band) {
+void DocumentViewModel::RevealCaret(Band band) {
   viewport_.RevealPosition(selection_.caret, band);
   RememberCaretColumn();
   RememberCaretLine();
 }
 
-void View::RememberCaretColumn() {
+void DocumentViewModel::RememberCaretColumn() {
   const LineBox line = records_.GetLayout(selection_.caret.record).FindLine(selection_.caret.offset);
   goal_.x = std::llround(GetCaretX(line.GetPlacedCharacters(typesetter_), selection_.caret.offset));
 }
 
-void View::RememberCaretLine() {
+void DocumentViewModel::RememberCaretLine() {
   if (const std::optional<ZRECT> caret = CaretRect()) goal_.y = caret->top;
 }
 
-std::optional<ZRECT> View::CaretRect() {
+std::optional<ZRECT> DocumentViewModel::CaretRect() {
   return GetCaretRect(*this, selection_.caret);
 }
 

@@ -22,9 +22,9 @@ struct DeletedText {
   size_t markCount = 0;            // number of marks at the caret that stay before the new text
 };
 
-class View {
+class DocumentViewModel {
  public:
-  explicit View(ContentProvider& provider) : typesetter_(provider) {}
+  explicit DocumentViewModel(ContentProvider& provider) : typesetter_(provider) {}
 
   Typesetter& GetTypesetter() { return typesetter_; }
   LoadedRecords& Records() { return records_; }

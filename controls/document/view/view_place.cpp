@@ -32,12 +32,12 @@ uint32_t FindNewOffset(uint32_t offset, const std::string& before, const std::st
 
 }  // namespace
 
-tagTAVID View::GetRecordId(uint32_t index) {
+tagTAVID DocumentViewModel::GetRecordId(uint32_t index) {
   const LoadedRecord* const record = records_.Page() ? records_.Find(index) : nullptr;
   return record ? record->layout.Text().id : tagTAVID{};
 }
 
-tagDOCUMENTVIEWPOS View::GetViewPosition() {
+tagDOCUMENTVIEWPOS DocumentViewModel::GetViewPosition() {
   return {GetRecordId(viewport_.TopRecord()),
           static_cast<int32_t>(viewport_.HorizontalOrigin()),
           static_cast<int32_t>(
@@ -48,7 +48,7 @@ tagDOCUMENTVIEWPOS View::GetViewPosition() {
           selection_.anchor.offset};
 }
 
-std::optional<Position> View::Find(const tagTAVID& recordId, uint32_t offset) {
+std::optional<Position> DocumentViewModel::Find(const tagTAVID& recordId, uint32_t offset) {
   if (!records_.Page()) return Position{0, offset};
   uint32_t index = 0;
   int32_t flag = 0;
@@ -57,7 +57,7 @@ std::optional<Position> View::Find(const tagTAVID& recordId, uint32_t offset) {
   return Position{index < records_.Count() ? index : 0, flag == 0 ? offset : 0};
 }
 
-void View::SetViewPosition(const tagDOCUMENTVIEWPOS& position) {
+void DocumentViewModel::SetViewPosition(const tagDOCUMENTVIEWPOS& position) {
   const std::optional<Position> top =
       Find(position.topRecord, static_cast<uint32_t>(std::max(position.topDistance, 0)));
   std::optional<Position> caret = Find(position.caretRecord, position.caretOffset);
@@ -75,7 +75,7 @@ void View::SetViewPosition(const tagDOCUMENTVIEWPOS& position) {
   RememberCaretLine();
 }
 
-void View::OnRecordsInserted(uint32_t first, uint32_t count) {
+void DocumentViewModel::OnRecordsInserted(uint32_t first, uint32_t count) {
   if (!records_.IsEmptyPage()) {
     const auto correctIndex = [&](uint32_t index) { return index >= first ? index + count : index; };
     for (Position* end : {&selection_.anchor, &selection_.caret, &selection_.start, &selection_.end})
@@ -85,7 +85,7 @@ void View::OnRecordsInserted(uint32_t first, uint32_t count) {
   records_.OnRecordsInserted(first, count);
 }
 
-void View::OnRecordsRemoved(uint32_t first, uint32_t count) {
+void DocumentViewModel::OnRecordsRemoved(uint32_t first, uint32_t count) {
   const auto isGone = [&](uint32_t index) { return index >= first && index - first < count; };
   const auto correctIndex = [&](uint32_t index) {
     return isGone(index) ? first : index > first ? index - count : index;
@@ -97,7 +97,7 @@ void View::OnRecordsRemoved(uint32_t first, uint32_t count) {
   records_.OnRecordsRemoved(first, count);
 }
 
-void View::UpdateRecordCount() {
+void DocumentViewModel::UpdateRecordCount() {
   records_.UpdateRecordCount();
   const auto typing = typing_;
   Select(selection_.anchor, selection_.caret);
@@ -105,7 +105,7 @@ void View::UpdateRecordCount() {
   viewport_.JumpToRecord(viewport_.TopRecord(), viewport_.DistanceIntoTopRecord());
 }
 
-void View::ReloadRecords() {
+void DocumentViewModel::ReloadRecords() {
   const tagDOCUMENTVIEWPOS viewPosition = GetViewPosition();
   const Selection before = selection_;
   const auto textAt = [this](const Position& position) {

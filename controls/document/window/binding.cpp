@@ -19,7 +19,7 @@ std::string MakePageDescription(uint32_t mode) {
          (mode < std::size(kRecords) ? kRecords[mode] : "") + "[fulltext][highlight][tag][isreconciled]]";
 }
 
-void Binding::Bind(tagTAV* infobase, tagTAVPAGE* page) {
+void InfobaseConnection::Bind(tagTAV* infobase, tagTAVPAGE* page) {
   Unbind();
   ShowNothing();
   if (!infobase) return;
@@ -39,23 +39,23 @@ void Binding::Bind(tagTAV* infobase, tagTAVPAGE* page) {
   }
 }
 
-void Binding::Register(tagTAVPAGE* page) {
+void InfobaseConnection::Register(tagTAVPAGE* page) {
   const auto onInfobase = [](void* self, uint32_t event, uintptr_t first, uintptr_t) {
-    controls::Guarded([&] { static_cast<Binding*>(self)->OnInfobaseEvent(event, first); });
+    controls::Guarded([&] { static_cast<InfobaseConnection*>(self)->OnInfobaseEvent(event, first); });
   };
   const auto onPage = [](void* self, uint32_t event, uint32_t first, uint32_t count) {
-    controls::Guarded([&] { static_cast<Binding*>(self)->OnPageEvent(event, first, count); });
+    controls::Guarded([&] { static_cast<InfobaseConnection*>(self)->OnPageEvent(event, first, count); });
   };
   controls::Check(Tav_RegisterEventHandler(infobase_, kEveryEvent, onInfobase, this, &infobaseEvents_));
   if (page) controls::Check(Tav_RegPageEventHandler(page, onPage, this, &pageEvents_));
 }
 
-void Binding::UnbindPage() {
+void InfobaseConnection::UnbindPage() {
   if (pageEvents_) Tav_UnregPageEventHandler(std::exchange(pageEvents_, nullptr));
   view_.Records().Detach();
 }
 
-void Binding::Unbind() {
+void InfobaseConnection::Unbind() {
   UnbindPage();
   if (infobaseEvents_) Tav_UnregisterEventHandler(std::exchange(infobaseEvents_, nullptr));
   infobase_ = nullptr;
@@ -65,37 +65,37 @@ void Binding::Unbind() {
   pendingChanges_ = PendingChanges{.isUnbound = true};
 }
 
-void Binding::ShowNothing() {
+void InfobaseConnection::ShowNothing() {
   pendingChanges_.reset();
   view_.GetTypesetter().ClearCache();
   view_.ShowSingleRecord(Record::MakeEmpty());
 }
 
-void Binding::SetViewMode(uint32_t mode) {
+void InfobaseConnection::SetViewMode(uint32_t mode) {
   if (!Page() || mode == mode_) return;
   ChangePage(mode);
   // Changing a page's description doesn't cause an event, so mark its records as outdated here.
   MarkRecordsOutdated();
 }
 
-void Binding::ChangePage(uint32_t mode) {
+void InfobaseConnection::ChangePage(uint32_t mode) {
   controls::Check(Tav_ChangePageA(Page(), MakePageDescription(mode).c_str()));
   mode_ = mode;
 }
 
-bool Binding::HasLostCaretRecord() {
+bool InfobaseConnection::HasLostCaretRecord() {
   const tagTAVID record = view_.GetViewPosition().caretRecord;
   uint32_t index = 0;
   int32_t side = 0;
   return mode_ > DOCUMENT_VIEW_ALL && Tav_FindRecordByID(Page(), &record, &index, &side) == TAV_OK && side;
 }
 
-void Binding::MarkRecordsOutdated(LoadedRecords::ExternalChange kind) {
+void InfobaseConnection::MarkRecordsOutdated(LoadedRecords::ExternalChange kind) {
   view_.Records().CountExternalChange(kind);
   Note().hasNewRecords = true;
 }
 
-Binding::PendingChanges& Binding::Note() {
+InfobaseConnection::PendingChanges& InfobaseConnection::Note() {
   if (!pendingChanges_) {
     pendingChanges_.emplace();
     onChange_();
@@ -103,7 +103,7 @@ Binding::PendingChanges& Binding::Note() {
   return *pendingChanges_;
 }
 
-void Binding::OnInfobaseEvent(uint32_t event, uintptr_t first) {
+void InfobaseConnection::OnInfobaseEvent(uint32_t event, uintptr_t first) {
   const auto id = [first] { return first ? *reinterpret_cast<const tagTAVID*>(first) : tagTAVID{}; };
   if (event == TAV_EVENT_COMMITTED) {
     for (const auto& [index, record] : view_.Records().Loaded()) record->isLocked = false;
@@ -127,7 +127,7 @@ void Binding::OnInfobaseEvent(uint32_t event, uintptr_t first) {
   }
 }
 
-void Binding::OnPageEvent(uint32_t event, uint32_t first, uint32_t count) {
+void InfobaseConnection::OnPageEvent(uint32_t event, uint32_t first, uint32_t count) {
   if (event == TAV_PAGE_DESTROYED) {
     Unbind();
     return onChange_();
@@ -144,11 +144,11 @@ void Binding::OnPageEvent(uint32_t event, uint32_t first, uint32_t count) {
   if (event == TAV_PAGE_REMOVED) view_.OnRecordsRemoved(first, count);
 }
 
-bool Binding::CanApplyPendingChanges() const {
+bool InfobaseConnection::CanApplyPendingChanges() const {
   return !pendingChanges_ || !infobase_ || controls::CanReadInfobase(infobase_);
 }
 
-bool Binding::ApplyPendingChanges() {
+bool InfobaseConnection::ApplyPendingChanges() {
   if (!pendingChanges_) return false;
   const PendingChanges changes = *std::exchange(pendingChanges_, std::nullopt);
   if (changes.isUnbound) return ShowNothing(), true;

@@ -2,7 +2,7 @@
 // as the results of a query.
 //
 // The manager reports a change from within the function that makes it. At that moment, another window may be
-// in the middle of writing its records. So `Binding` only remembers what has changed, and
+// in the middle of writing its records. So `InfobaseConnection` only remembers what has changed, and
 // `ApplyPendingChanges` updates the view before its next use.
 #pragma once
 
@@ -16,15 +16,16 @@
 
 namespace document {
 
-class Binding {
+class InfobaseConnection {
  public:
   // The manager calls both functions while it is still making a change. `onChange` is called when there are
   // new changes to apply, and `onSaved` right after a save.
-  Binding(View& view, ShownObjects& objects, std::function<void()> onChange, std::function<void()> onSaved)
+  InfobaseConnection(DocumentViewModel& view, EmbeddedObjectCache& objects, std::function<void()> onChange,
+                     std::function<void()> onSaved)
       : view_(view), objects_(objects), onChange_(std::move(onChange)), onSaved_(std::move(onSaved)) {}
-  ~Binding() { Unbind(); }
-  Binding(const Binding&) = delete;
-  Binding& operator=(const Binding&) = delete;
+  ~InfobaseConnection() { Unbind(); }
+  InfobaseConnection(const InfobaseConnection&) = delete;
+  InfobaseConnection& operator=(const InfobaseConnection&) = delete;
 
   tagTAV* Infobase() const { return infobase_; }
   tagTAVPAGE* Page() const { return view_.Records().Page(); }
@@ -74,8 +75,8 @@ class Binding {
   // continued to type, the text would go into another record.
   bool HasLostCaretRecord();
 
-  View& view_;
-  ShownObjects& objects_;
+  DocumentViewModel& view_;
+  EmbeddedObjectCache& objects_;
   std::function<void()> onChange_, onSaved_;
   tagTAV* infobase_ = nullptr;
   std::shared_ptr<tagTAV* const> trackedInfobase_;

@@ -22,7 +22,7 @@ uint32_t PrivateFormat() {
 // infobase wouldn't be sufficient, because the file may have been replaced with a copy that has the same ID.
 struct LastCopy {
   size_t hash = 0;
-  std::weak_ptr<tagTAV* const> infobase;  // see `Binding::GetTrackedInfobase`
+  std::weak_ptr<tagTAV* const> infobase;  // see `InfobaseConnection::GetTrackedInfobase`
 };
 
 LastCopy& GetLastCopy() {
@@ -82,13 +82,13 @@ void DocumentWindow::CutToClipboard() {
 
 // Returns the best text format on the clipboard, or 0 if there is none. Formatted text can only be pasted if
 // the window has an infobase in which the styles and objects of the text can be stored.
-uint32_t DocumentWindow::BestPasteFormat() const {
+uint32_t DocumentWindow::GetBestPasteFormat() const {
   if (binding_.Infobase() && Clip_HasFormat(PrivateFormat())) return PrivateFormat();
   return Clip_HasFormat(CF_TEXT) ? CF_TEXT : 0;
 }
 
 bool DocumentWindow::CanPaste(uint32_t clipboardFormat, bool embed) const {
-  if (embed && clipboardFormat == 0) clipboardFormat = BestPasteFormat();
+  if (embed && clipboardFormat == 0) clipboardFormat = GetBestPasteFormat();
   if (embed && clipboardFormat == CF_TEXT) return true;
   if (!binding_.Infobase()) return false;
   return (embed && clipboardFormat == PrivateFormat()) ||
@@ -99,7 +99,7 @@ void DocumentWindow::PasteFromClipboard(uint32_t clipboardFormat, bool embed) {
   ApplyPendingChanges();
   CheckEditable();
   const WaitCursor wait;
-  if (clipboardFormat == 0) clipboardFormat = BestPasteFormat();
+  if (clipboardFormat == 0) clipboardFormat = GetBestPasteFormat();
   const bool isText = clipboardFormat == CF_TEXT || clipboardFormat == PrivateFormat();
   if (!CanPaste(clipboardFormat, embed || isText))
     Fail(ZRCTRL_FAILED,

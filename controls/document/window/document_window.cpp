@@ -92,7 +92,7 @@ intptr_t DocumentWindow::Dispatch(uint32_t message, uintptr_t wparam, intptr_t l
       wparam == kDragTimer ? ScrollDrag() : LayOutInIdle();
       return 0;
     case kApplyChangesMessage:
-      PresentChanges();
+      UpdateWindowAndHost();
       return 0;
     case kAnnounceCaretMessage:
       AnnounceCaretLocation();
@@ -177,10 +177,10 @@ void DocumentWindow::UpdateView(const std::function<void()>& work) {
   try {
     work();
   } catch (...) {
-    PresentChanges();
+    UpdateWindowAndHost();
     throw;
   }
-  PresentChanges();
+  UpdateWindowAndHost();
 }
 
 void DocumentWindow::Navigate(const std::function<void()>& work) {

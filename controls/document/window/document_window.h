@@ -1,5 +1,5 @@
 // The document window. Commands change only its view, which consists of the text, the scroll position and the
-// selection. Afterward, `PresentChanges` repaints the window and notifies the host.
+// selection. Afterward, `UpdateWindowAndHost` repaints the window and notifies the host.
 //
 // The host and object handlers can do anything when they are called, even destroy the window. So never keep a
 // pointer into the view across such a call.
@@ -59,8 +59,8 @@ class DocumentWindow : public controls::Control, private ContentProvider, privat
   // bookmark. Screen readers then read the line at the new position.
   void Navigate(const std::function<void()>& work);
 
-  View& GetView() { return view_; }
-  Binding& GetBinding() { return binding_; }
+  DocumentViewModel& GetView() { return view_; }
+  InfobaseConnection& GetBinding() { return binding_; }
   Editor& GetEditor() { return editor_; }
   Options& GetOptions() { return options_; }
   controls::Wallpaper& GetWallpaper() { return wallpaper_; }
@@ -138,7 +138,7 @@ class DocumentWindow : public controls::Control, private ContentProvider, privat
   static constexpr uint32_t kAnnounceCaretMessage = desk::WM_USER + 5;
   static constexpr int32_t kHandleSize = 6;
 
-  // State of the view when `PresentChanges` last updated the window and the host.
+  // State of the view when `UpdateWindowAndHost` last updated the window and the host.
   struct PresentedState {
     int64_t left = 0;
     int64_t origin = 0;
@@ -192,10 +192,10 @@ class DocumentWindow : public controls::Control, private ContentProvider, privat
   bool ReportProgress(uint32_t state, uint32_t percent) override;
 
   // ---- clipboard.cpp ----
-  uint32_t BestPasteFormat() const;
+  uint32_t GetBestPasteFormat() const;
 
   // ---- presenting.cpp ----
-  void PresentChanges();
+  void UpdateWindowAndHost();
   void AnnounceCaretLocation();
   void FollowScrolling(const PresentedState& before);
   void PlaceCaret();
@@ -238,14 +238,14 @@ class DocumentWindow : public controls::Control, private ContentProvider, privat
 
   // ---- objects.cpp ----
   bool HasBeenRemoved(const ObjectPtr& object) override;
-  std::shared_ptr<ShownObject> PrepareObject(const ObjectPtr& object, ZSIZE twips);
+  std::shared_ptr<EmbeddedObject> PrepareObject(const ObjectPtr& object, ZSIZE twips);
   void PaintObject(ZDC surface, const ObjectPtr& object, ZSIZE twips, const ZRECT& picture);
   bool SendMouseToObject(uint32_t message, uintptr_t keys, ZPOINT point);
-  void OnObjectEvent(ShownObject& object, uint32_t code, uintptr_t first, uintptr_t second);
+  void OnObjectEvent(EmbeddedObject& object, uint32_t code, uintptr_t first, uintptr_t second);
 
-  View view_{*this};
-  ShownObjects objects_;
-  Binding binding_;
+  DocumentViewModel view_{*this};
+  EmbeddedObjectCache objects_;
+  InfobaseConnection binding_;
   Editor editor_{view_, *this};
   // Error from writing a record in the background. The host hasn't been notified of it yet.
   std::optional<common::CException> unreportedFailure_;
@@ -261,7 +261,7 @@ class DocumentWindow : public controls::Control, private ContentProvider, privat
   bool hasHost_ = false;
 
   PresentedState presented_;
-  SpokenText spokenText_;
+  ScreenReaderText spokenText_;
   // ID of the record that contained the caret before `Navigate`. This is reset once the new position has been
   // announced to screen readers.
   std::optional<tagTAVID> navigationStart_;
@@ -272,12 +272,12 @@ class DocumentWindow : public controls::Control, private ContentProvider, privat
   // While the host is being notified of progress, the view may be only partly changed, so it must not be
   // used.
   bool isReporting_ = false;
-  bool isTextChanged_ = false;  // since the last call to `PresentChanges`
+  bool isTextChanged_ = false;  // since the last call to `UpdateWindowAndHost`
   bool isKeyDown_ = false;
   // The next repaint only fills an area that was uncovered by scrolling, so new objects in this area can wait
   // for idle time.
   bool defersObjects_ = false;
-  std::vector<std::weak_ptr<ShownObject>> waitingObjects_;
+  std::vector<std::weak_ptr<EmbeddedObject>> waitingObjects_;
 
   std::optional<Drag> drag_;
   std::optional<WordClick> wordClick_;

@@ -76,7 +76,7 @@ void DocumentWindow::ReleaseLocks() {
 
 void DocumentWindow::ResolveConflict(bool keepOwnText) {
   UpdateView([&] {
-    Store& store = editor_.GetStore();
+    LockingRecordWriter& store = editor_.GetStore();
     LoadedRecord* const record = store.FindConflictingRecord();
     if (!record) return;
     if (keepOwnText)

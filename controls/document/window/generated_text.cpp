@@ -45,7 +45,7 @@ std::string ToLocalDate(const std::string& date) {
 
 std::string GetTypedQuery(tagTAVPAGE* page) {
   if (!page) return {};
-  return query::Components(controls::GetLibraryLocale())
+  return query::QueryTranslationDispatcher(controls::GetLibraryLocale())
       .UnTranslate(Tav_GetBinderQueryA(Tav_GetPageBinder(page)))
       .text;
 }

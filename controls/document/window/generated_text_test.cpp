@@ -24,7 +24,7 @@ TEST_F(GeneratedText, ReturnsPrintedValuesOfFields) {
     RequireSuccess(Tav_WritePropertyA(sample.infobase, nullptr, 0, "TTL", title.c_str(),
                                       static_cast<uint32_t>(title.size() + 1)));
     sample.SetRecords({"cat"});
-    sample.RunQuery(query::Components().Translate("cat or dog").text.c_str());
+    sample.RunQuery(query::QueryTranslationDispatcher().Translate("cat or dog").text.c_str());
     const auto text = [&](uint8_t kind) {
       return GetPrintedFieldText(kind, sample.infobase, sample.page, 12);
     };

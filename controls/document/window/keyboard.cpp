@@ -14,7 +14,7 @@ using namespace desk;
 namespace {
 
 // Moves the caret or selects all text. Returns false for keys that do neither.
-bool Move(View& view, uint32_t key, uint32_t modifiers, uint32_t count) {
+bool Move(DocumentViewModel& view, uint32_t key, uint32_t modifiers, uint32_t count) {
   const bool withCtrl = modifiers & kCtrlModifier, extend = modifiers & kShiftModifier;
   const bool isBack = key == VK_LEFT || key == VK_UP || key == VK_PRIOR || key == VK_HOME;
   const MoveDirection direction = isBack ? MoveDirection::kBack : MoveDirection::kForward;
@@ -45,7 +45,7 @@ bool Move(View& view, uint32_t key, uint32_t modifiers, uint32_t count) {
 
 // Returns the bytes to insert for a character. If the character set doesn't contain the character, it is
 // replaced with similar ones. Returns an empty string if there are none.
-std::string EncodeTypedCharacter(char32_t character, const CharacterSet& characterSet) {
+std::string EncodeTypedCharacter(char32_t character, const FontCharacterSet& characterSet) {
   std::string utf8;
   platform::AppendUtf8(character, &utf8);
   EncodedText encoded = EncodeUtf8(utf8, characterSet);

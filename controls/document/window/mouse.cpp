@@ -27,28 +27,28 @@ ZPOINT ScrollDirection(Zone zone) {
   return {zone == Zone::kRightOfView, zone == Zone::kBelowView};
 }
 
-std::optional<LinkOccurrence> FindLinkAt(View& view, const PointInfo& spot) {
+std::optional<LinkOccurrence> FindLinkAt(DocumentViewModel& view, const PointInfo& spot) {
   const auto [record, offset] = spot.character;
   RecordLayout& layout = view.Records().GetLayout(record);
   if (spot.zone == Zone::kLink)
     return LinkOccurrence{layout.Text().Locate(offset).run->link, record,
                           FindLinkRange(layout.Text(), offset)};
   if (spot.zone != Zone::kNote) return std::nullopt;
-  const Passage& passage = *layout.FindLine(offset).passage;
+  const ParagraphLines& passage = *layout.FindLine(offset).passage;
   return LinkOccurrence{passage.Note(), record, {offset, offset + passage.paragraphs.Length()}, true};
 }
 
-bool IsOnSelectedObject(const View& view, const PointInfo& spot) {
+bool IsOnSelectedObject(const DocumentViewModel& view, const PointInfo& spot) {
   const Selection& selection = view.GetSelection();
   return spot.zone == Zone::kObject && selection.kind == Selection::Kind::kObject &&
          selection.start == spot.character;
 }
 
-void SelectObject(View& view, Position object) {
+void SelectObject(DocumentViewModel& view, Position object) {
   view.Select(object, {object.record, object.offset + 1});
 }
 
-bool IsSelected(View& view, Position character) {
+bool IsSelected(DocumentViewModel& view, Position character) {
   const SelectedPart part = view.GetSelection().GetSelectedPart(character.record);
   if (character.offset < part.from || character.offset >= part.to) return false;
   return !part.cells || part.cells->Contains(*view.Records().Locate(character).cell);
@@ -206,7 +206,7 @@ bool DocumentWindow::TryResizeObject(ZPOINT point) {
   if (ZSIZE{picture.width, picture.height} == natural) picture.width = picture.height = 0;
   Edit(Right::kText, [&](Editor& editor) {
     if (const ObjectPtr selected = SelectedObject(); selected && selected->id == object->id)
-      SetPicture(editor, picture);
+      SetPictureFormat(editor, picture);
   });
   return true;
 }

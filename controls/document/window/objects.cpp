@@ -25,16 +25,16 @@ bool DocumentWindow::HasBeenRemoved(const ObjectPtr& object) {
   return objects_.HasBeenRemoved(object->id);
 }
 
-std::shared_ptr<ShownObject> DocumentWindow::PrepareObject(const ObjectPtr& object, ZSIZE twips) {
-  const std::shared_ptr<ShownObject> shown = objects_.Get(object);
+std::shared_ptr<EmbeddedObject> DocumentWindow::PrepareObject(const ObjectPtr& object, ZSIZE twips) {
+  const std::shared_ptr<EmbeddedObject> shown = objects_.Get(object);
   shown->Resize({common::MulDiv(twips.width, zoom_, 100), common::MulDiv(twips.height, zoom_, 100)});
   return shown;
 }
 
 void DocumentWindow::PaintObject(ZDC surface, const ObjectPtr& object, ZSIZE twips, const ZRECT& picture) {
-  const std::shared_ptr<ShownObject> shown = PrepareObject(object, twips);
+  const std::shared_ptr<EmbeddedObject> shown = PrepareObject(object, twips);
   if (!defersObjects_ || shown->hasBeenPainted) return shown->Paint(surface, picture);
-  const auto isSame = [&](const std::weak_ptr<ShownObject>& waiting) { return waiting.lock() == shown; };
+  const auto isSame = [&](const std::weak_ptr<EmbeddedObject>& waiting) { return waiting.lock() == shown; };
   if (std::ranges::none_of(waitingObjects_, isSame)) waitingObjects_.push_back(shown);
 }
 
@@ -47,7 +47,7 @@ ObjectPtr DocumentWindow::SelectedObject() {
 void DocumentWindow::CallSelectedObject(const std::function<int32_t(controls::CHandlerObject&)>& call) {
   const ObjectPtr object = SelectedObject();
   if (!object) return;
-  const std::shared_ptr<ShownObject> shown =
+  const std::shared_ptr<EmbeddedObject> shown =
       PrepareObject(object, view_.GetTypesetter().GetObjectBox(object).twips);
   if (!shown->Handler()) controls::Fail(ZRCTRL_FAILED, msg::kCannotLoadObject);
   if (const int32_t code = call(*shown->Handler()))
@@ -126,14 +126,14 @@ bool DocumentWindow::SendMouseToObject(uint32_t message, uintptr_t keys, ZPOINT 
   const PointInfo spot = GetPointInfo(view_, point.x, point.y);
   const auto rects = spot.zone == Zone::kObject ? GetObjectRects(view_, spot.character) : std::nullopt;
   if (!rects || !rects->picture.Contains(point)) return false;
-  const std::shared_ptr<ShownObject> shown =
+  const std::shared_ptr<EmbeddedObject> shown =
       PrepareObject(view_.Records().Locate(spot.character).run->object, rects->twips);
   shown->corner = rects->picture.TopLeft();
   return shown->Handler() && shown->Handler()->EventHandler(Window(), rects->picture.left, rects->picture.top,
                                                             message, keys, desk::MakePointParam(point)) != 0;
 }
 
-void DocumentWindow::OnObjectEvent(ShownObject& object, uint32_t code, uintptr_t first, uintptr_t second) {
+void DocumentWindow::OnObjectEvent(EmbeddedObject& object, uint32_t code, uintptr_t first, uintptr_t second) {
   if (code == OBJ_CLIENT_CHANGED) {
     object.isChanged = true;
     for (const auto& [index, record] : view_.Records().Loaded()) {

@@ -17,7 +17,7 @@ namespace {
 constexpr std::chrono::milliseconds kIdleSlice{8};
 
 // Returns the last record in view if its line layout isn't complete yet, else null.
-RecordLayout* FindIncompleteRecord(View& view) {
+RecordLayout* FindIncompleteRecord(DocumentViewModel& view) {
   if (view.Records().TextWidth() == 0) return nullptr;  // the window doesn't have a size yet
   RecordLayout& last = view.Records().GetLayout(view.GetViewport().VisibleRecords().back().index);
   return last.IsComplete() ? nullptr : &last;
@@ -25,7 +25,7 @@ RecordLayout* FindIncompleteRecord(View& view) {
 
 }  // namespace
 
-void DocumentWindow::PresentChanges() {
+void DocumentWindow::UpdateWindowAndHost() {
   if (!Exists() || isPainting_) return;
   ApplyPendingChanges();
   Viewport& viewport = view_.GetViewport();
@@ -164,7 +164,7 @@ void DocumentWindow::LayOutInIdle() {
 // Paints only one of the waiting objects in each call, so that user input isn't delayed.
 bool DocumentWindow::DoIdleWork() {
   if (isKeyDown_ || !isUpdating_ || waitingObjects_.empty()) return false;
-  const std::shared_ptr<ShownObject> object = waitingObjects_.front().lock();
+  const std::shared_ptr<EmbeddedObject> object = waitingObjects_.front().lock();
   waitingObjects_.erase(waitingObjects_.begin());
   if (object && !std::exchange(object->hasBeenPainted, true)) {
     Wnd_Invalidate(Window());

@@ -6,11 +6,11 @@
 
 namespace document {
 
-ShownObject::ShownObject(tagTAV* infobase, const tagTAVID& id, Listener listener)
+EmbeddedObject::EmbeddedObject(tagTAV* infobase, const tagTAVID& id, Listener listener)
     : id_(id), listener_(std::move(listener)) {
   client_.user = this;
   client_.proc = [](tagCLIENT* client, uint32_t code, uintptr_t first, uintptr_t second) -> intptr_t {
-    auto& self = *static_cast<ShownObject*>(client->user);
+    auto& self = *static_cast<EmbeddedObject*>(client->user);
     controls::Guarded([&] { self.listener_(self, code, first, second); });
     return 0;
   };
@@ -19,11 +19,11 @@ ShownObject::ShownObject(tagTAV* infobase, const tagTAVID& id, Listener listener
     natural_ = {kPlaceholderSize, kPlaceholderSize};
 }
 
-void ShownObject::Resize(ZSIZE size) {
+void EmbeddedObject::Resize(ZSIZE size) {
   if (handler_ && std::exchange(size_, size) != size) handler_->SetSize(size.width, size.height);
 }
 
-void ShownObject::Paint(ZDC surface, const ZRECT& picture) {
+void EmbeddedObject::Paint(ZDC surface, const ZRECT& picture) {
   hasBeenPainted = true;
   const ZDC printer = desk::Draw_IsPrinter(surface) ? surface : nullptr;
   if (handler_ && handler_->Paint(surface, picture.left, picture.top, picture, printer) == 0) return;
@@ -31,45 +31,45 @@ void ShownObject::Paint(ZDC surface, const ZRECT& picture) {
   desk::Draw_Frame(surface, picture, kTextColor);
 }
 
-void ShownObjects::BindInfobase(tagTAV* infobase) {
+void EmbeddedObjectCache::BindInfobase(tagTAV* infobase) {
   infobase_ = infobase;
   entries_.clear();
   removed_.clear();
 }
 
-std::shared_ptr<ShownObject> ShownObjects::Get(const ObjectPtr& object) {
+std::shared_ptr<EmbeddedObject> EmbeddedObjectCache::Get(const ObjectPtr& object) {
   const auto known = entries_.find(object->id);
-  const std::shared_ptr<ShownObject> shown =
+  const std::shared_ptr<EmbeddedObject> shown =
       known != entries_.end() ? known->second.object
-                              : std::make_shared<ShownObject>(infobase_, object->id, listener_);
+                              : std::make_shared<EmbeddedObject>(infobase_, object->id, listener_);
   entries_[object->id] = {shown, object};
   return shown;
 }
 
-void ShownObjects::ReleaseUnusedObjects() {
+void EmbeddedObjectCache::ReleaseUnusedObjects() {
   std::erase_if(entries_, [](const auto& entry) {
     return entry.second.lastUser.expired() && !entry.second.object->isChanged;
   });
 }
 
-void ShownObjects::Refresh() {
+void EmbeddedObjectCache::Refresh() {
   std::erase_if(entries_, [](const auto& entry) { return !entry.second.object->isChanged; });
   removed_.clear();
 }
 
-void ShownObjects::Save(const tagTAVID& id) {
+void EmbeddedObjectCache::Save(const tagTAVID& id) {
   const auto known = entries_.find(id);
-  const std::shared_ptr<ShownObject> object = known == entries_.end() ? nullptr : known->second.object;
+  const std::shared_ptr<EmbeddedObject> object = known == entries_.end() ? nullptr : known->second.object;
   if (!object || !object->isChanged || !object->Handler()) return;
   if (object->Handler()->Save() != 0) throw common::CException(ZRCTRL_FAILED, object->Handler()->GetError());
   object->isChanged = false;
 }
 
-bool ShownObjects::HasChangedObjects() const {
+bool EmbeddedObjectCache::HasChangedObjects() const {
   return std::ranges::any_of(entries_, [](const auto& entry) { return entry.second.object->isChanged; });
 }
 
-void ShownObjects::Remove(const tagTAVID& id) {
+void EmbeddedObjectCache::Remove(const tagTAVID& id) {
   entries_.erase(id);
   removed_.insert(id);
 }

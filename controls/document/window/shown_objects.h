@@ -12,15 +12,16 @@
 
 namespace document {
 
-class ShownObject {
+class EmbeddedObject {
  public:
   // Receives the notifications of an object's handler: a code (OBJ_CLIENT_) and two values.
-  using Listener = std::function<void(ShownObject& object, uint32_t code, uintptr_t first, uintptr_t second)>;
+  using Listener =
+      std::function<void(EmbeddedObject& object, uint32_t code, uintptr_t first, uintptr_t second)>;
 
   // Loads the object. If that fails, or if its data can't be read later, a placeholder is displayed instead.
-  ShownObject(tagTAV* infobase, const tagTAVID& id, Listener listener);
-  ShownObject(const ShownObject&) = delete;
-  ShownObject& operator=(const ShownObject&) = delete;
+  EmbeddedObject(tagTAV* infobase, const tagTAVID& id, Listener listener);
+  EmbeddedObject(const EmbeddedObject&) = delete;
+  EmbeddedObject& operator=(const EmbeddedObject&) = delete;
 
   const tagTAVID& Id() const { return id_; }
   ZSIZE NaturalSize() const { return natural_; }
@@ -44,16 +45,16 @@ class ShownObject {
   ZSIZE size_;
 };
 
-class ShownObjects {
+class EmbeddedObjectCache {
  public:
-  explicit ShownObjects(ShownObject::Listener listener) : listener_(std::move(listener)) {}
+  explicit EmbeddedObjectCache(EmbeddedObject::Listener listener) : listener_(std::move(listener)) {}
 
   // Sets the infobase from which objects are loaded, and releases all objects that are already loaded.
   // `infobase` can be null.
   void BindInfobase(tagTAV* infobase);
   // Returns the object, after loading it if necessary. Keep the returned pointer while you call the handler,
   // because that call may remove the object from this collection.
-  std::shared_ptr<ShownObject> Get(const ObjectPtr& object);
+  std::shared_ptr<EmbeddedObject> Get(const ObjectPtr& object);
   // Releases objects that no longer occur in the text, except those with unsaved changes.
   void ReleaseUnusedObjects();
   // Releases all objects except those with unsaved changes, so that they are loaded again.
@@ -68,11 +69,11 @@ class ShownObjects {
 
  private:
   struct Entry {
-    std::shared_ptr<ShownObject> object;
+    std::shared_ptr<EmbeddedObject> object;
     std::weak_ptr<const Object> lastUser;
   };
 
-  ShownObject::Listener listener_;
+  EmbeddedObject::Listener listener_;
   tagTAV* infobase_ = nullptr;
   std::map<tagTAVID, Entry> entries_;
   std::set<tagTAVID> removed_;

@@ -33,14 +33,14 @@ void ForEachVisible(const RecordLayout& layout, CharacterRange stretch,
   });
 }
 
-Position GetTopPosition(View& view) {
+Position GetTopPosition(DocumentViewModel& view) {
   Viewport& viewport = view.GetViewport();
   const Viewport::Visible top = viewport.VisibleRecords().front();
   return {top.index,
           view.Records().GetLayout(top.index).FindLineAt(0, viewport.GetViewInRecord(top.top).top).Start()};
 }
 
-Position GetBottomPosition(View& view) {
+Position GetBottomPosition(DocumentViewModel& view) {
   Viewport& viewport = view.GetViewport();
   const Viewport::Visible last = viewport.VisibleRecords().back();
   const Box shown = viewport.GetViewInRecord(last.top);
@@ -48,11 +48,11 @@ Position GetBottomPosition(View& view) {
 }
 
 // Returns how many characters a record outside the view adds to the length that the constants above limit.
-uint32_t GetLengthForLimit(View& view, uint32_t record) {
+uint32_t GetLengthForLimit(DocumentViewModel& view, uint32_t record) {
   return std::max(view.Records().Text(record).Length(), kMinPerRecord);
 }
 
-bool IsNear(View& view, Position from, Position to, uint32_t most) {
+bool IsNear(DocumentViewModel& view, Position from, Position to, uint32_t most) {
   uint32_t distance = 0;
   for (; from.record < to.record && distance <= most; from = {from.record + 1})
     distance += GetLengthForLimit(view, from.record);
@@ -61,7 +61,7 @@ bool IsNear(View& view, Position from, Position to, uint32_t most) {
 
 // Returns a position about half of `kMaxBefore` before `position`. This allows the view to move in both
 // directions before the text needs a new start.
-Position ChooseStartBefore(View& view, Position position) {
+Position ChooseStartBefore(DocumentViewModel& view, Position position) {
   constexpr uint32_t kWanted = kMaxBefore / 2;
   if (position.offset > kWanted) return {position.record, position.offset - kWanted};
   uint32_t distance = position.offset;
@@ -70,7 +70,7 @@ Position ChooseStartBefore(View& view, Position position) {
   return {position.record};
 }
 
-Position ChooseEndAfter(View& view, Position position) {
+Position ChooseEndAfter(DocumentViewModel& view, Position position) {
   uint32_t wanted = (kMinAfter + kMaxAfter) / 2;
   while (true) {
     const uint32_t length = view.Records().Text(position.record).Length();
@@ -104,13 +104,13 @@ std::string GetVisibleText(const RecordLayout& layout, CharacterRange stretch) {
 
 // The end of the text that screen readers get is stored as its distance from the end of the whole text. It
 // therefore stays the same when somebody edits text before it.
-Position SpokenText::GetTextEnd(View& view) const {
+Position ScreenReaderText::GetTextEnd(DocumentViewModel& view) const {
   const uint32_t last = view.Records().Count() - 1, record = last - std::min(recordsAfterEnd_, last);
   const uint32_t length = view.Records().Text(record).Length();
   return {record, length - std::min(charactersAfterEnd_, length)};
 }
 
-void SpokenText::UpdateSpokenRange(View& view) {
+void ScreenReaderText::UpdateSpokenRange(DocumentViewModel& view) {
   const Position top = GetTopPosition(view), bottom = GetBottomPosition(view);
   const Position start = view.Records().ClampPosition(start_), end = GetTextEnd(view);
   const uint32_t mostBefore = IsCaretSetByReader(view.GetSelection()) ? kMaxBeforeWhileReading : kMaxBefore;
@@ -126,7 +126,7 @@ void SpokenText::UpdateSpokenRange(View& view) {
   partId_ += !isSame;
 }
 
-desk::AccessInfo SpokenText::DescribeText(View& view, bool isReadOnly) {
+desk::AccessInfo ScreenReaderText::DescribeText(DocumentViewModel& view, bool isReadOnly) {
   UpdateSpokenRange(view);
   desk::AccessInfo info{.role = desk::AccessRole::kDocument, .partId = partId_, .readOnly = isReadOnly};
   positions_.clear();
@@ -159,7 +159,7 @@ desk::AccessInfo SpokenText::DescribeText(View& view, bool isReadOnly) {
   return info;
 }
 
-void SpokenText::MoveCaret(View& view, int32_t offset) {
+void ScreenReaderText::MoveCaret(DocumentViewModel& view, int32_t offset) {
   if (positions_.empty()) return;
   const auto last = static_cast<int32_t>(positions_.size()) - 1;
   view.MoveCaret(positions_[std::clamp(offset, 0, last)], false);
@@ -167,7 +167,7 @@ void SpokenText::MoveCaret(View& view, int32_t offset) {
   caretOfReader_ = view.GetSelection().caret;
 }
 
-ZRECT SpokenText::GetCharacterRect(View& view, int32_t offset) const {
+ZRECT ScreenReaderText::GetCharacterRect(DocumentViewModel& view, int32_t offset) const {
   if (offset < 0 || offset >= std::ssize(positions_)) return {};
   const Position place = positions_[offset];
   const bool isInView = view.GetViewport().FindTopOfRecord(place.record) && GetTopPosition(view) <= place &&
@@ -175,7 +175,7 @@ ZRECT SpokenText::GetCharacterRect(View& view, int32_t offset) const {
   return isInView ? GetRangeBounds(view, place, {place.record, place.offset + 1}) : ZRECT();
 }
 
-CaretContext CaretContext::ReadFrom(View& view) {
+CaretContext CaretContext::ReadFrom(DocumentViewModel& view) {
   CaretContext found{{view.LastHit().record, view.LastHit().offset}};
   const Selection& selection = view.GetSelection();
   const uint32_t record = selection.start.record;
@@ -187,14 +187,14 @@ CaretContext CaretContext::ReadFrom(View& view) {
   return found;
 }
 
-std::string GetLineAtCaret(View& view) {
+std::string GetLineAtCaret(DocumentViewModel& view) {
   const auto [record, offset] = view.GetSelection().caret;
   RecordLayout& layout = view.Records().GetLayout(record);
   const LineBox line = layout.FindLine(offset);
   return GetVisibleText(layout, {line.Start(), line.End()});
 }
 
-std::string GetCellAtCaret(View& view) {
+std::string GetCellAtCaret(DocumentViewModel& view) {
   const uint32_t record = view.GetSelection().caret.record;
   const TextLocation place = view.Records().Locate(view.GetSelection().caret);
   if (!place.cell) return {};
@@ -203,7 +203,8 @@ std::string GetCellAtCaret(View& view) {
   return text.empty() ? controls::Ctl_Text(msg::kEmptyCell) : text;
 }
 
-std::string DescribeCaretChange(View& view, const CaretContext& before, const CaretContext& after) {
+std::string DescribeCaretChange(DocumentViewModel& view, const CaretContext& before,
+                                const CaretContext& after) {
   std::string announcement;
   const auto add = [&](const std::string& text) {
     announcement += (announcement.empty() ? "" : ". ") + text;

@@ -9,24 +9,24 @@ namespace document {
 // The text that screen readers get: the text in view, and some text before and after it. Screen readers find
 // out how the caret has moved by comparing its offsets in this text. So the text keeps its start and end
 // until the view gets close to one of them.
-class SpokenText {
+class ScreenReaderText {
  public:
   // Returns the text, with its formats and the selection. If the caret or the anchor is outside this text, it
   // is reported at the nearest end of the text.
-  desk::AccessInfo DescribeText(View& view, bool isReadOnly);
+  desk::AccessInfo DescribeText(DocumentViewModel& view, bool isReadOnly);
 
   // The offsets in these two functions refer to the text that `DescribeText` last returned.
-  void MoveCaret(View& view, int32_t offset);
+  void MoveCaret(DocumentViewModel& view, int32_t offset);
   // Returns the position of the character in the window, or an empty rectangle if it is out of view.
-  ZRECT GetCharacterRect(View& view, int32_t offset) const;
+  ZRECT GetCharacterRect(DocumentViewModel& view, int32_t offset) const;
   // Returns whether the caret is still where a screen reader has put it.
   bool IsCaretSetByReader(const Selection& selection) const {
     return selection.IsEmpty() && selection.caret == caretOfReader_;
   }
 
  private:
-  Position GetTextEnd(View& view) const;
-  void UpdateSpokenRange(View& view);
+  Position GetTextEnd(DocumentViewModel& view) const;
+  void UpdateSpokenRange(DocumentViewModel& view);
 
   Position start_;
   uint32_t recordsAfterEnd_ = 0;     // number of records after the one in which the spoken text ends
@@ -46,14 +46,15 @@ struct CaretContext {
   std::optional<Position> link;              // start of the link
   std::optional<Position> note;              // start of the paragraph that has the note
 
-  static CaretContext ReadFrom(View& view);
+  static CaretContext ReadFrom(DocumentViewModel& view);
 };
-std::string GetLineAtCaret(View& view);
+std::string GetLineAtCaret(DocumentViewModel& view);
 // Returns the text of the caret's cell, which is announced after the Tab key has moved the caret there.
 // Returns an empty string outside tables.
-std::string GetCellAtCaret(View& view);
+std::string GetCellAtCaret(DocumentViewModel& view);
 // Returns an announcement of the search hit, link or note that the caret has just reached, or an empty
 // string.
-std::string DescribeCaretChange(View& view, const CaretContext& before, const CaretContext& after);
+std::string DescribeCaretChange(DocumentViewModel& view, const CaretContext& before,
+                                const CaretContext& after);
 
 }  // namespace document

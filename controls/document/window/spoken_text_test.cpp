@@ -22,13 +22,13 @@ class Spoken : public desk::test::DeskTest, public ContentProvider {
 };
 
 TEST_F(Spoken, DescribesLinesFormatsAndSelection) {
-  View view(*this);
+  DocumentViewModel view(*this);
   view.Resize({200, 32}, 0);
   view.ShowSingleRecord(
       ParseRecord("{char size=240}one{p}t{char hidden=1}x{char size=240}wo{p}{hit}5{/hit}{_}mg{p}four"));
   view.GetViewport().ScrollBy(0, 16);
   view.Select({0, 1}, {0, 11});
-  const desk::AccessInfo info = SpokenText().DescribeText(view, true);
+  const desk::AccessInfo info = ScreenReaderText().DescribeText(view, true);
   EXPECT_EQ(info.text, "one\ntwo\n5 mg\nfour\n");
   EXPECT_THAT(info.lines, ElementsAre(0, 4, 8, 13));
   EXPECT_EQ(std::pair(info.anchor, info.caret), std::pair(1, 10));
@@ -39,7 +39,7 @@ TEST_F(Spoken, DescribesLinesFormatsAndSelection) {
 }
 
 TEST_F(Spoken, AnnouncesLinksAndNotesAtCaret) {
-  View view(*this);
+  DocumentViewModel view(*this);
   view.Resize({200, 100}, 0);
   view.ShowSingleRecord(
       ParseRecord("{char size=240}see {link Jump a}{char bold=1}the {char}end{/link} now{p}{note n}more"));
@@ -69,10 +69,10 @@ TEST_F(Spoken, KeepsOffsetsWhileViewMoves) {
   std::string markup = "{char size=240}";
   for (int i = 0; i < 2000; ++i) markup += "line{p}";
   markup += std::string(100'000, 'x');
-  View view(*this);
+  DocumentViewModel view(*this);
   view.Resize({200, 160}, 0);
   view.ShowSingleRecord(ParseRecord(markup));
-  SpokenText spoken;
+  ScreenReaderText spoken;
   int same = 0;
   std::set<uint64_t> parts;
   for (uint32_t line = 0, before = 0; line < 1900; ++line) {
@@ -91,10 +91,10 @@ TEST_F(Spoken, KeepsOffsetsWhileViewMoves) {
 TEST_F(Spoken, ScreenReaderCanContinueBelowView) {
   std::string markup = "{char size=240}";
   for (int i = 0; i < 9000; ++i) markup += "line{p}";
-  View view(*this);
+  DocumentViewModel view(*this);
   view.Resize({200, 160}, 0);
   view.ShowSingleRecord(ParseRecord(markup));
-  SpokenText spoken;
+  ScreenReaderText spoken;
   const std::string text = spoken.DescribeText(view, true).text;
   EXPECT_GT(text.size(), 15'000);
   const ZRECT first = spoken.GetCharacterRect(view, 0), second = spoken.GetCharacterRect(view, 5);

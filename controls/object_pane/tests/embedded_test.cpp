@@ -130,7 +130,8 @@ TEST_F(EmbeddedTest, InsertsFilesAsPackages) {
   Tav_ReadObject(object, bytes.data(), static_cast<uint32_t>(bytes.size()), &size);
   Tav_CloseObject(object);
   bytes.resize(size);
-  EXPECT_TRUE(ole::ReadPackage(ole::ReadCompoundFile(bytes).value()) == (ole::Package{"Bücher.bin", file}));
+  EXPECT_TRUE(ole::ReadPackage(ole::ReadCompoundFile(bytes).value()) ==
+              (ole::PackagedFile{"Bücher.bin", file}));
   EXPECT_EQ(bytes.find(folder_), std::string::npos);
   ASSERT_EQ(ShowObject(id), 0);
   EXPECT_THAT(GetVerbs(), ElementsAre("&Open"));

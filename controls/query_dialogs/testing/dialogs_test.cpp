@@ -365,7 +365,7 @@ class TemplateTest : public QueryTest {
   }
 
   const std::string prefix = "[CQC:Brixa Advanced Query Component]";
-  TemplateFile file{
+  QueryTemplateFile file{
       .header = {.width = 400},
       .items = {Item(Kind::kEdit, 5, 5),
                 Item(Kind::kEdit, 5, 20, 131),
@@ -469,7 +469,7 @@ TEST_F(TemplateTest, EmptyFieldsResultInEmptyQuery) {
 
 TEST_F(TemplateTest, ReportsDamagedTemplates) {
   const std::string whole = *WriteTemplate(file);
-  TemplateFile idle = file;
+  QueryTemplateFile idle = file;
   idle.query = idle.encodedQuery = "";
   file.items = {Item(Kind::kOk, 0, 0)};
   const std::pair<std::string, const char*> kCases[] = {{whole.substr(0, 40), "damaged"},
@@ -486,7 +486,7 @@ TEST_F(TemplateTest, ReportsDamagedTemplates) {
   // Even if the items contain random data, the dialog can be shown and closed.
   uint32_t random = 1;
   for (int round = 0; round < 40; ++round) {
-    TemplateFile mutated;
+    QueryTemplateFile mutated;
     ReadTemplate(whole, &mutated);
     mutated.header.width = mutated.header.height = round % 2 ? 0xFFFF : 0;
     for (CDlgItem& item : mutated.items) {

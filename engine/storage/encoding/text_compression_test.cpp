@@ -64,7 +64,7 @@ TEST(TextCompression, RestoresEveryText) {
     store(packer.Finish());
     ASSERT_EQ(ExpandText(stored), text) << i;
     Text expanded;
-    TextUnpacker unpacker;
+    ChunkedTextDecompressor unpacker;
     const auto add = [&](Bytes bytes) { expanded.insert(expanded.end(), bytes.begin(), bytes.end()); };
     for (size_t at = 0, size; at < stored.size(); at += size) {
       size = std::min<size_t>(random() % 3 ? random() % 20 : random() % 9000, stored.size() - at);
@@ -122,7 +122,7 @@ TEST(TextCompression, NeverReturnsPartOfDamagedText) {
        seeded = seed.Compress(text);
   for (size_t size = 0; size < stored.size(); size += 1 + size / 50) {
     const Bytes part = Bytes(stored).first(size);
-    TextUnpacker unpacker;
+    ChunkedTextDecompressor unpacker;
     EXPECT_THROW(ExpandText(part), common::CException) << size;
     EXPECT_THROW((unpacker.Unpack(part), unpacker.Finish()), common::CException) << size;
   }

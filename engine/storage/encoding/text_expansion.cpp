@@ -125,17 +125,17 @@ std::vector<uint8_t> ExpandText(Bytes stored) {
   return text;
 }
 
-Bytes TextUnpacker::Unpack(Bytes chunk) {
+Bytes ChunkedTextDecompressor::Unpack(Bytes chunk) {
   if (hasEnded_) return {};
   stored_.insert(stored_.end(), chunk.begin(), chunk.end());
   return Expand(false);
 }
 
-Bytes TextUnpacker::Finish() {
+Bytes ChunkedTextDecompressor::Finish() {
   return hasEnded_ ? Bytes() : Expand(true);
 }
 
-Bytes TextUnpacker::Expand(bool isLastChunk) {
+Bytes ChunkedTextDecompressor::Expand(bool isLastChunk) {
   constexpr size_t kHeaderBits = 16;
   if (!header_) {
     if (stored_.size() < kHeaderBits / 8) return isLastChunk ? throw DamagedBytes() : Bytes();

@@ -14,7 +14,7 @@ namespace storage {
 // `Unpack` and `Finish` return the next part of the expanded text. The returned bytes are valid until either
 // function is called again. Call `Finish` after the last chunk: it throws DamagedBytes if the end of the text
 // is missing.
-class TextUnpacker {
+class ChunkedTextDecompressor {
  public:
   common::Bytes Unpack(common::Bytes chunk);
   common::Bytes Finish();

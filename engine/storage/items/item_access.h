@@ -17,7 +17,7 @@ enum class Trees : uint8_t { kFirst = 1, kSecond = 2, kAll = 3 };
 enum class Removal { kHidden, kHiddenInNext };
 
 template <class Item>
-ItemTree<Item> GetItemTree(CTransaction& layer, size_t treeIndex) {
+TypedBtree<Item> GetItemTree(CTransaction& layer, size_t treeIndex) {
   return {layer, Item::kKind.trees[treeIndex]};
 }
 

@@ -25,7 +25,7 @@ concept HasCount = HasHits<Item> && requires(Item item) {
 constexpr HitData kAllHits{true, true};
 
 UnchangedWords& GetUnchangedWords(CTransaction& transaction) {
-  return static_cast<TransactionBase*>(transaction.GetServices())->GetUnchangedWords();
+  return static_cast<ItemTransactionCallbacks*>(transaction.GetServices())->GetUnchangedWords();
 }
 
 class ItemCommit {
@@ -175,7 +175,7 @@ void ItemCommit::CommitLengths(const STAVID& text) {
 }
 
 void ItemCommit::CommitSets() {
-  LocalSets &from = GetLocalSets(source_), &to = GetLocalSets(target_);
+  ChangedRecordSets &from = GetLocalSets(source_), &to = GetLocalSets(target_);
   const std::shared_ptr<const Set> returned = from.Get(LocalSet::kReturnedToMaster);
   // Removes the records in `out` from one of the target's sets, and adds those in `own`. Records that are in
   // both `out` and `own` are kept: the source may have returned a position to the master (kReturnedToMaster),

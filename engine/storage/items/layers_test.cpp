@@ -221,7 +221,7 @@ class Editor {
   }
 
  private:
-  LocalSets& Sets() { return GetLocalSets(*work_); }
+  ChangedRecordSets& Sets() { return GetLocalSets(*work_); }
   std::shared_ptr<const Set> In(LocalSet which) { return Sets().Get(which); }
   AllItems<CBUnindexRecord> All() { return AllItems<CBUnindexRecord>(*work_, 0, Listing::kThisLayer); }
   std::vector<CBUnindexRecord> Unindexed() {
@@ -445,13 +445,13 @@ TEST_F(Layers, SaveFailsIfPageOfRecordSetIsOutdated) {
     change(GetLocalSets(*file));
     file->Commit();
   };
-  save([](LocalSets& sets) { sets.Add(LocalSet::kChanged, {1}); });
+  save([](ChangedRecordSets& sets) { sets.Add(LocalSet::kChanged, {1}); });
   const VHANDLE stored = file->GetStream(static_cast<YELLOW_STREAM>(LocalSet::kChanged));
-  save([&](LocalSets&) { FreeSet(*file, stored); });
-  EXPECT_THROW(save([](LocalSets& sets) {
+  save([&](ChangedRecordSets&) { FreeSet(*file, stored); });
+  EXPECT_THROW(save([](ChangedRecordSets& sets) {
                  sets.Replace(LocalSet::kChanged, Set()), sets.Add(LocalSet::kChanged, {2});
                }),
-               DamagedPage);
+               DamagedPageException);
 }
 
 // An outdated page can also make an item refer to the wrong record set. Here, the container that lists all
@@ -469,7 +469,7 @@ TEST_F(Layers, SaveFailsIfPageOfContainersIsOutdated) {
   Store(*file, container, Trees::kAll, OldRecords::kKeep);
   file->Commit();
   editor.Write({2}, {"b"});
-  EXPECT_THROW(editor.Save(), DamagedPage);
+  EXPECT_THROW(editor.Save(), DamagedPageException);
 }
 
 }  // namespace

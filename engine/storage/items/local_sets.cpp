@@ -8,22 +8,22 @@
 
 namespace storage {
 
-LocalSets& GetLocalSets(CTransaction& transaction) {
-  return static_cast<TransactionBase*>(transaction.GetServices())->GetSets();
+ChangedRecordSets& GetLocalSets(CTransaction& transaction) {
+  return static_cast<ItemTransactionCallbacks*>(transaction.GetServices())->GetSets();
 }
 
-std::shared_ptr<const Set> LocalSets::Get(LocalSet setKind) {
+std::shared_ptr<const Set> ChangedRecordSets::Get(LocalSet setKind) {
   return Open(setKind).records.GetSet();
 }
 
-void LocalSets::Replace(LocalSet setKind, Set records) {
+void ChangedRecordSets::Replace(LocalSet setKind, Set records) {
   OpenSet& open = OpenForChange(setKind);
   if (!replaced_.empty()) replaced_.back().try_emplace(setKind, std::move(open));
   open = MakeOpenSet(std::move(records));
   open.changed = true;
 }
 
-LocalSets::OpenSet& LocalSets::Open(LocalSet setKind) {
+ChangedRecordSets::OpenSet& ChangedRecordSets::Open(LocalSet setKind) {
   auto found = sets_.find(setKind);
   if (found == sets_.end()) {
     const VHANDLE stored = transaction_.GetStream(static_cast<YELLOW_STREAM>(setKind));
@@ -32,7 +32,7 @@ LocalSets::OpenSet& LocalSets::Open(LocalSet setKind) {
   return found->second;
 }
 
-LocalSets::OpenSet LocalSets::MakeOpenSet(Set records) const {
+ChangedRecordSets::OpenSet ChangedRecordSets::MakeOpenSet(Set records) const {
   OpenSet open{COpenSet(std::move(records))};
   for (size_t level = 0; level < replaced_.size(); ++level) open.records.StartTransactionLevel();
   return open;
@@ -40,7 +40,7 @@ LocalSets::OpenSet LocalSets::MakeOpenSet(Set records) const {
 
 // Gets write access to the file before opening the set. Another program can save while this one is waiting,
 // and then the sets must be read again.
-LocalSets::OpenSet& LocalSets::OpenForChange(LocalSet setKind) {
+ChangedRecordSets::OpenSet& ChangedRecordSets::OpenForChange(LocalSet setKind) {
   transaction_.GetWriteControl();
   // A transaction in memory doesn't store its sets in pages. This call tells the transaction that it has
   // changes to commit.
@@ -50,7 +50,7 @@ LocalSets::OpenSet& LocalSets::OpenForChange(LocalSet setKind) {
   return open;
 }
 
-void LocalSets::StartTransactionLevel() {
+void ChangedRecordSets::StartTransactionLevel() {
   if (depth_++ == 0) return;
   replaced_.emplace_back();
   for (auto& [which, open] : sets_) open.records.StartTransactionLevel();
@@ -58,7 +58,7 @@ void LocalSets::StartTransactionLevel() {
 
 // Ends a subtransaction and keeps its changes. When the outermost one ends, all sets in memory are discarded,
 // because they would be wrong if the save failed. They are read from the pages when they are needed again.
-void LocalSets::CommitTransactionLevel() {
+void ChangedRecordSets::CommitTransactionLevel() {
   if (depth_ <= 1) return RollbackTransactionLevel();
   --depth_;
   OpenSets replaced = std::move(replaced_.back());
@@ -73,7 +73,7 @@ void LocalSets::CommitTransactionLevel() {
   }
 }
 
-void LocalSets::RollbackTransactionLevel() {
+void ChangedRecordSets::RollbackTransactionLevel() {
   if (depth_ <= 1) {
     depth_ = 0;
     sets_.clear();
@@ -89,7 +89,7 @@ void LocalSets::RollbackTransactionLevel() {
 // address, the page with the old set is damaged: for example, a faulty disk has kept an earlier version of
 // this page. In this case, the function throws. Deleting the old set would also delete the new one, and the
 // infobase could no longer be opened.
-void LocalSets::Store() {
+void ChangedRecordSets::Store() {
   for (auto& [which, open] : sets_) {
     if (!open.changed) continue;
     const auto name = static_cast<YELLOW_STREAM>(which);
@@ -103,11 +103,11 @@ void LocalSets::Store() {
   }
 }
 
-bool LocalSets::HasChanges() const {
+bool ChangedRecordSets::HasChanges() const {
   return std::any_of(sets_.begin(), sets_.end(), [](auto& set) { return set.second.changed; });
 }
 
-void LocalSets::DropUnchangedSets() {
+void ChangedRecordSets::DropUnchangedSets() {
   std::erase_if(sets_, [](auto& set) { return !set.second.changed; });
 }
 
@@ -118,7 +118,7 @@ namespace {
 // positions to the master (LocalSet::kReturnedToMaster). `includesMaster` decides for each transaction
 // whether its masters are included.
 Set GetLogical(CTransaction& top, LocalSet own, LocalSet removed, bool (*includesMaster)(CTransaction&)) {
-  LocalSets& sets = GetLocalSets(top);
+  ChangedRecordSets& sets = GetLocalSets(top);
   if (!top.GetMaster() || !includesMaster(top)) return *sets.Get(own);
   const Set below = GetLogical(*top.GetMaster(), own, removed, includesMaster);
   return Union(Difference(Difference(below, *sets.Get(LocalSet::kReturnedToMaster)), *sets.Get(removed)),

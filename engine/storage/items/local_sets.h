@@ -29,9 +29,9 @@ enum class LocalSet : YELLOW_STREAM {  // these numbers are stored in infobases
 // A transaction can contain nested subtransactions (levels). If one of them is rolled back, its changes to
 // the sets are undone. When the outermost one is committed, the sets are written to the pages of the
 // transaction.
-class LocalSets {
+class ChangedRecordSets {
  public:
-  explicit LocalSets(CTransaction& transaction) : transaction_(transaction) {}
+  explicit ChangedRecordSets(CTransaction& transaction) : transaction_(transaction) {}
 
   // Returns the current set, which is never null. Later changes don't affect it.
   std::shared_ptr<const Set> Get(LocalSet setKind);
@@ -40,7 +40,7 @@ class LocalSets {
   void Replace(LocalSet setKind, Set records);
 
  private:
-  friend class TransactionBase;
+  friend class ItemTransactionCallbacks;
   struct OpenSet {
     COpenSet records;
     bool changed = false;
@@ -67,7 +67,7 @@ class LocalSets {
   std::vector<OpenSets> replaced_;
 };
 
-LocalSets& GetLocalSets(CTransaction& transaction);
+ChangedRecordSets& GetLocalSets(CTransaction& transaction);
 
 // `GetLogicalReconcileNeededSet` returns the records that must still be reconciled, and
 // `GetLogicalReconciledSet` returns those that have been. The results are what a save would store: the sets

@@ -53,8 +53,8 @@ bool IsOwner(CPageFileView& view, const FileData& stored, bool isInUse) {
   const auto& mask = stored.lockMask;
   const bool isMarked = mask[kIds] != 0 || mask[kIds + 1] != 0;
   if (!std::equal(owner.begin(), isMarked ? owner.end() : owner.begin() + kIds, mask.begin())) return false;
-  const uint32_t number = isInUse ? stored.GetLockNumber() : 0;
-  const uint32_t wanted = number ? view.GetFileData().GetLockNumber() : 0;
+  const uint32_t number = isInUse ? stored.GetLockFileId() : 0;
+  const uint32_t wanted = number ? view.GetFileData().GetLockFileId() : 0;
   return wanted == 0 || wanted == number;
 }
 
@@ -93,12 +93,12 @@ bool CLockFile::Exists() const {
 // that created it has crashed. If a program is still creating the file, it is incomplete, too. However,
 // nobody else can delete it then, because that program keeps it open.
 bool CLockFile::IsOwnLockFile(const std::string& path, bool isInUse) const {
-  SharedFile file;
+  NetworkSharedFile file;
   return file.TryOpen(platform::kOpenShared | platform::kOpenNoLink, path) == 0 &&
          IsOwnLockFile(file, isInUse);
 }
 
-bool CLockFile::IsOwnLockFile(SharedFile& file, bool isInUse) const {
+bool CLockFile::IsOwnLockFile(NetworkSharedFile& file, bool isInUse) const {
   FileData stored, newFile;
   auto& mask = stored.lockMask;
   std::array<char, kFileDataRegion.offset + 8 + sizeof mask> start{};
@@ -122,7 +122,7 @@ void CLockFile::DeleteLockFile(const std::string& path) {
     file.ReadAt(kUserTablePage * kPageSize, page.data(), page.size());
   file.Close();
   if (platform::DeleteFile(path) != 0) return;
-  const UserTable users(page.data());
+  const ActiveUserTable users(page.data());
   const std::string mask = MakeControlFilePath(path, kLockUndoMask);
   for (uint16_t user = kFirstUser; user <= kLastUser; ++user) {
     if (!users.IsUserRegistered(user) || users.GetUndoNumber(user) == kNoUndoFile) continue;
@@ -144,7 +144,7 @@ void CLockFile::Create(std::string_view userName, bool isFirstUser) {
   if (isSole || !(isFirstUser || letsOthersIn)) return;
   uint32_t number = 0;
   if (!platform::FillRandomBytes(&number, sizeof number)) number = 0;
-  view_.SetLockNumber(number);
+  view_.SetLockFileId(number);
   ChooseFileName([this, number](const std::string& path) { return TryCreateFile(path, number); });
 }
 
@@ -178,7 +178,7 @@ void CLockFile::ChooseFileName(const std::function<bool(const std::string&)>& tr
 bool CLockFile::TryCreateFile(const std::string& path, uint32_t lockNumber) {
   // Set to true if the name was taken, because it may be free again by the time of the check below.
   bool isTaken = false;
-  const auto canOverwrite = [&](SharedFile& existing) {
+  const auto canOverwrite = [&](NetworkSharedFile& existing) {
     isTaken = true;
     return IsOwnLockFile(existing) && existing.CopyPermissionsFrom(view_.GetPath(), view_.IsEncrypted()) == 0;
   };
@@ -212,7 +212,7 @@ void CLockFile::SetOwnerInfobase(CPageFileView& lockFile, uint32_t lockNumber) c
   const OwnerBytes owner = MakeOwner(view_);
   data.lockMask = {};
   std::copy(owner.begin(), owner.end(), data.lockMask.begin());
-  data.SetLockNumber(lockNumber);
+  data.SetLockFileId(lockNumber);
   StoreText(data.undoMask, kLockUndoMask);
   lockFile.SetFileData(data);
 }
@@ -231,7 +231,7 @@ void CLockFile::Delete() {
 constexpr uint64_t kInUse = CPageFileView::kConnectionLocks, kNext = kInUse + 1;
 
 void CLockFile::AcquireAccess() {
-  SharedFile& infobase = view_.GetMainFile();
+  NetworkSharedFile& infobase = view_.GetMainFile();
   auto take = [&](uint64_t byte) {
     for (RetryTimer retryTimer(GetTimeoutMilliseconds(), 1); !infobase.TryLock(byte, 1);)
       if (!retryTimer.WaitForRetry())
@@ -263,7 +263,7 @@ void CLockFile::FollowRename() {
       const std::string now = GetPath();
       if (now != before && IsOwnLockFile(now)) DeleteLockFile(now);  // left behind by crashed programs
       CPageFileView& locks = CPageFileView::Connect(before, kLockFile, kOpenWithoutItemLocks);
-      SetOwnerInfobase(locks, locks.GetFileData().GetLockNumber());
+      SetOwnerInfobase(locks, locks.GetFileData().GetLockFileId());
       locks.Disconnect(kOpenWithoutItemLocks);
       ChooseFileName([&before](const std::string& path) {
         return path == before || (access(path.c_str(), F_OK) != 0 && !IsSymbolicLink(path) &&

@@ -58,7 +58,7 @@ class CLockFile final : public ItemLocks {
  private:
   std::string GetPath() const { return view_.GetControlFilePaths().lock; }
   bool IsOwnLockFile(const std::string& path, bool isInUse = false) const;
-  bool IsOwnLockFile(SharedFile& file, bool isInUse = false) const;
+  bool IsOwnLockFile(NetworkSharedFile& file, bool isInUse = false) const;
   void DeleteLockFile(const std::string& path);
   // Calls `tryName` with different names until it returns true, and stores this name in the infobase.
   void ChooseFileName(const std::function<bool(const std::string&)>& tryName);

@@ -34,11 +34,11 @@ bool UpdateFewLengths(CTransaction& layer, const STAVID& text, const LengthCodes
   if (changed.GetCount() > records.GetCount() / kRecordsOfPage ||
       CReadBlob(streams, stored).Size() != records.GetCount())
     return false;
-  std::vector<Splice> splices;
+  std::vector<ByteRangeReplacement> splices;
   for (SetCursor at(changed); !at.AtEnd(); at.Next()) {
     const CTumbler record = at.Position();
     const SearchResult now = added.records.FindTumbler(record);
-    Splice splice{records.LowerBound(record), records.Contains(record), {}};
+    ByteRangeReplacement splice{records.LowerBound(record), records.Contains(record), {}};
     if (now.order == 0) splice.inserted.push_back(added.codes[now.ordinal]);
     splices.push_back(std::move(splice));
   }
@@ -73,7 +73,7 @@ std::optional<Item> FindSingle(CTransaction& top, const ItemKey<Item>& key) {
     if (item) {
       single = std::move(*item);
     } else if (!single.source) {  // even without the item, a transaction can hide records in its masters
-      LocalSets& sets = GetLocalSets(*layer);
+      ChangedRecordSets& sets = GetLocalSets(*layer);
       if (!sets.Get(LocalSet::kChanged)->Empty() || !sets.Get(LocalSet::kReturnedToMaster)->Empty())
         return {};
     }
@@ -139,7 +139,7 @@ std::optional<uint32_t> CountRecords(CTransaction& topLayer, const ItemKey<CBTex
 }
 
 Set GetAllRecords(CTransaction& topLayer, const STAVID& textContainer) {
-  LocalSets& sets = GetLocalSets(topLayer);
+  ChangedRecordSets& sets = GetLocalSets(topLayer);
   const Set indexed = MergeSet(topLayer, CBContainer::KeyForId(textContainer));
   return Union(Difference(indexed, *sets.Get(LocalSet::kToUnindex)), *sets.Get(LocalSet::kToIndex));
 }
@@ -159,9 +159,9 @@ void StoreLengthCodes(CTransaction& layer, const std::vector<uint8_t>& lengthCod
       std::mismatch(stored.begin(), stored.end(), lengthCodes.begin(), lengthCodes.end());
   const auto [thereEnd, nowEnd] = std::mismatch(stored.rbegin(), std::make_reverse_iterator(there),
                                                 lengthCodes.rbegin(), std::make_reverse_iterator(now));
-  const Splice changed{static_cast<size_t>(there - stored.begin()),
-                       static_cast<size_t>(thereEnd.base() - there),
-                       {now, nowEnd.base()}};
+  const ByteRangeReplacement changed{static_cast<size_t>(there - stored.begin()),
+                                     static_cast<size_t>(thereEnd.base() - there),
+                                     {now, nowEnd.base()}};
   layer.SetStream(kLengthStream, streams.Replace(before, {&changed, 1}));
 }
 
@@ -185,7 +185,7 @@ RecordLengths LoadRecordLengths(CTransaction& topLayer, const STAVID& textContai
   std::vector<StoredLengths> chain;
   std::shared_ptr<const Set> returned = std::make_shared<const Set>();
   for (CTransaction* layer = &topLayer; layer; layer = layer->GetMaster()) {
-    LocalSets& sets = GetLocalSets(*layer);
+    ChangedRecordSets& sets = GetLocalSets(*layer);
     chain.push_back({RemoveLengths(LoadLayerLengthCodes(*layer, textContainer), *returned),
                      Difference(*sets.Get(LocalSet::kChanged), *returned)});
     returned = sets.Get(LocalSet::kReturnedToMaster);

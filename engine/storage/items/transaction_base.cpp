@@ -11,8 +11,8 @@ namespace {
 TextContainerGetter getTextContainer = nullptr;
 
 [[maybe_unused]] const bool ready = [] {
-  SetTransactionServicesFactory([](CTransaction& transaction) -> std::unique_ptr<TransactionServices> {
-    return std::make_unique<TransactionBase>(transaction);
+  SetTransactionServicesFactory([](CTransaction& transaction) -> std::unique_ptr<TransactionCallbacks> {
+    return std::make_unique<ItemTransactionCallbacks>(transaction);
   });
   return true;
 }();
@@ -30,26 +30,26 @@ void SetTextContainerGetter(TextContainerGetter getter) {
   getTextContainer = getter;
 }
 
-void TransactionBase::StartTransactionLevel() {
+void ItemTransactionCallbacks::StartTransactionLevel() {
   if (sets_.GetTransactionDepth() != 0 && KeepsInnerLevels(transaction_))
     ++keptLevels_;
   else
     sets_.StartTransactionLevel();
 }
 
-void TransactionBase::Commit() {
+void ItemTransactionCallbacks::Commit() {
   if (keptLevels_ != 0) return void(--keptLevels_);
   if (sets_.GetTransactionDepth() == 1 && !transaction_.IsMemory()) sets_.Store();
   sets_.CommitTransactionLevel();
 }
 
-void TransactionBase::Rollback() {
+void ItemTransactionCallbacks::Rollback() {
   if (keptLevels_ != 0) return void(--keptLevels_);
   sets_.RollbackTransactionLevel();
 }
 
-void TransactionBase::CommitToMaster(engine::CInfobase* infobase, common::CompletionProc progress,
-                                     void* user) {
+void ItemTransactionCallbacks::CommitToMaster(engine::CInfobase* infobase, common::CompletionProc progress,
+                                              void* user) {
   CTransaction& master = *transaction_.GetMaster();
   const STAVID text = getTextContainer && infobase ? getTextContainer(*infobase) : STAVID{};
   common::MultiCompletion job{progress, user, 0, 100, 0, 50};
@@ -71,10 +71,10 @@ void TransactionBase::CommitToMaster(engine::CInfobase* infobase, common::Comple
   }
 }
 
-void TransactionBase::SaveValue(std::string_view name, common::Bytes value) {
+void ItemTransactionCallbacks::SaveValue(std::string_view name, common::Bytes value) {
   RegistryBinarySave(transaction_, name, value);
 }
-std::optional<std::vector<uint8_t>> TransactionBase::ReadValue(std::string_view name) {
+std::optional<std::vector<uint8_t>> ItemTransactionCallbacks::ReadValue(std::string_view name) {
   return RegistryBinaryRetrieve(transaction_, name, FromMaster::kNo);
 }
 

@@ -13,11 +13,12 @@ namespace storage {
 using TextContainerGetter = STAVID (*)(engine::CInfobase& infobase);
 void SetTextContainerGetter(TextContainerGetter getter);
 
-class TransactionBase final : public TransactionServices {
+class ItemTransactionCallbacks final : public TransactionCallbacks {
  public:
-  explicit TransactionBase(CTransaction& transaction) : transaction_(transaction), sets_(transaction) {}
+  explicit ItemTransactionCallbacks(CTransaction& transaction)
+      : transaction_(transaction), sets_(transaction) {}
 
-  LocalSets& GetSets() { return sets_; }
+  ChangedRecordSets& GetSets() { return sets_; }
   UnchangedWords& GetUnchangedWords() { return unchangedWords_; }
 
   void StartTransactionLevel() override;
@@ -32,7 +33,7 @@ class TransactionBase final : public TransactionServices {
 
  private:
   CTransaction& transaction_;
-  LocalSets sets_;
+  ChangedRecordSets sets_;
   size_t keptLevels_ = 0;  // number of open inner subtransactions in a new file, which can't be rolled back
   UnchangedWords unchangedWords_;
 };

@@ -11,7 +11,7 @@
 
 namespace storage {
 
-CacheLimits ComputeCacheLimits(uint64_t machineMemory, const CacheSettings& settings) {
+PageCacheLimits ComputeCacheLimits(uint64_t machineMemory, const CacheSettings& settings) {
   // By default, the page cache uses no more memory than this. On larger machines, the rest is left to the
   // operating system's file cache.
   constexpr uint64_t kMaxDefaultMemory = (uint64_t{1} << 30) / kPageSize;
@@ -23,7 +23,7 @@ CacheLimits ComputeCacheLimits(uint64_t machineMemory, const CacheSettings& sett
   // all changed pages have to stay in memory.
   constexpr uint64_t kDefaultMaximumWork = (uint64_t{128} << 20) / kPageSize;
   const uint64_t machine = machineMemory, small = std::min(machine, kSmallMachine);
-  CacheLimits limits{};
+  PageCacheLimits limits{};
   limits.memory = settings.maxRAMUsage.value_or(std::min(machine * 8 / 10, kMaxDefaultMemory));
   limits.memory = std::max<uint64_t>(std::min(limits.memory, machine), 256);
   limits.maximumWork = std::max(limits.memory / 8, std::min(limits.memory, kDefaultMaximumWork));
@@ -59,7 +59,7 @@ std::optional<uint64_t> ReadBytes(const char* name) {
 
 // Reads the limits from the settings. If MaxCacheBytes, NonCacheByteLimit or SwapPath is missing, its default
 // value is also written to the settings file, where users can find and change it.
-CacheLimits ReadCacheLimits() {
+PageCacheLimits ReadCacheLimits() {
   CacheSettings settings;
   settings.maxRAMUsage = ReadBytes("MaxRAMUsage");
   settings.minReadCache = ReadBytes("MinReadCacheBytes");
@@ -67,7 +67,7 @@ CacheLimits ReadCacheLimits() {
   settings.maxWriteCache = ReadBytes("MaxWriteCacheBytes");
   settings.maxCache = ReadBytes("MaxCacheBytes");
   settings.nonCacheLimit = ReadBytes("NonCacheByteLimit");
-  const CacheLimits limits = ComputeCacheLimits(platform::GetPhysicalMemory() / kPageSize, settings);
+  const PageCacheLimits limits = ComputeCacheLimits(platform::GetPhysicalMemory() / kPageSize, settings);
 
   std::vector<common::Option> missing;
   auto addMissing = [&](const char* name, uint64_t pages) {

@@ -7,7 +7,7 @@
 
 namespace storage {
 
-struct CacheLimits {
+struct PageCacheLimits {
   // Limit for all pages together. It is exceeded only if no page can be dropped or swapped out.
   uint64_t memory;
   // Limit for pages with unsaved changes. If there are more, the least recently used ones are moved to the
@@ -29,9 +29,9 @@ struct CacheSettings {
   std::optional<uint64_t> maxRAMUsage, minReadCache, minWriteCache, maxWriteCache, maxCache, nonCacheLimit;
 };
 
-CacheLimits ComputeCacheLimits(uint64_t machineMemory, const CacheSettings& settings);
+PageCacheLimits ComputeCacheLimits(uint64_t machineMemory, const CacheSettings& settings);
 
-CacheLimits ReadCacheLimits();  // reads the user's settings, and uses defaults for missing ones
-std::string GetSwapPath();      // folder of the swap file
+PageCacheLimits ReadCacheLimits();  // reads the user's settings, and uses defaults for missing ones
+std::string GetSwapPath();          // folder of the swap file
 
 }  // namespace storage

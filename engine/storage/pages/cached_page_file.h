@@ -45,7 +45,7 @@ class CachedPageFile : public PageFile {
   // has caught up. Otherwise, it returns true until the file is closed.
   bool MayVersionRepeat() const;
   const TransData& GetSavedState() const { return state_; }
-  const NamedRoots& GetSavedRoots() const { return state_.roots; }
+  const RootPageTable& GetSavedRoots() const { return state_.roots; }
 
   // Reports whether another edition of the infobase was copied over the file. Its pages may have lower
   // version numbers than the cached ones, and would then be mistaken for pages of the old edition. To save

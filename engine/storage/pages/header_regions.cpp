@@ -115,18 +115,18 @@ InfoBlock InfoBlock::Decode(common::Bytes bytes) {
 
 constexpr size_t kLockNumberOffset = 20;  // within the 24 bytes of `lockMask`
 
-uint32_t FileData::GetLockNumber() const {
+uint32_t FileData::GetLockFileId() const {
   if (GetText(lockMask).size() >= kLockNumberOffset) return 0;
   return common::LoadLittleEndian<uint32_t>(reinterpret_cast<const uint8_t*>(&lockMask[kLockNumberOffset]));
 }
-void FileData::SetLockNumber(uint32_t number) {
+void FileData::SetLockFileId(uint32_t number) {
   if (GetText(lockMask).size() >= kLockNumberOffset) return;
   common::StoreLittleEndian(reinterpret_cast<uint8_t*>(&lockMask[kLockNumberOffset]), number);
 }
 void FileData::SetLockMask(std::string_view mask) {
-  const uint32_t number = GetLockNumber();
+  const uint32_t number = GetLockFileId();
   StoreText(lockMask, mask);
-  SetLockNumber(number);
+  SetLockFileId(number);
 }
 
 std::vector<uint8_t> FileData::Encode() const {

@@ -104,8 +104,8 @@ struct FileData {
   // The lock number is a random number that both the infobase and its current lock file contain. Lock files
   // left behind by crashed programs have a different number. 0 means that there is no lock file, or that the
   // mask is too long to leave space for the number.
-  uint32_t GetLockNumber() const;
-  void SetLockNumber(uint32_t number);
+  uint32_t GetLockFileId() const;
+  void SetLockFileId(uint32_t number);
   void SetLockMask(std::string_view mask);  // doesn't change the lock number
 
   std::vector<uint8_t> Encode() const;
@@ -116,7 +116,7 @@ struct TransData {
   static constexpr size_t kMaxAddresses = 42;
   static constexpr size_t kMaxStreams = 12;
 
-  NamedRoots roots;
+  RootPageTable roots;
   // The change stamps show which cached pages are outdated. The stamp at index i contains the lowest 16 bits
   // of the last version that changed any page whose number modulo 256 is i.
   std::array<uint16_t, 256> stamps{};

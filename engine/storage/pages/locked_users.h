@@ -16,9 +16,9 @@ struct UserTablePage {
 // The file contains only one copy of the page with the user table, so a damaged page can't be repaired
 // completely. If it was damaged by a power loss, `Read` keeps the users that are in it, but clears the queue
 // of users who are waiting to save. Their programs add them to the queue again.
-class LockedUsers : private UserTablePage, public UserTable {
+class ActiveUserTableLock : private UserTablePage, public ActiveUserTable {
  public:
-  explicit LockedUsers(CPageFileView& view);
+  explicit ActiveUserTableLock(CPageFileView& view);
   void Read();  // reads the table again
   void Write();
 

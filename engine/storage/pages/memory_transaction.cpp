@@ -16,7 +16,7 @@ namespace storage {
 // belongs to the level that owned the page before.
 struct CMemTransaction::Level {
   PageOwner pages{PageKind::kWork};
-  NamedRoots roots;
+  RootPageTable roots;
   std::vector<PageId> free;  // pages that were deleted in this level, but still exist in an outer one
   std::optional<std::string> title;
   bool changed = false;

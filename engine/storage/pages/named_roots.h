@@ -1,5 +1,5 @@
 // An infobase stores the positions of its most important data, such as the root pages of its trees, under
-// fixed numbers. `NamedRoots` contains these positions.
+// fixed numbers. `RootPageTable` contains these positions.
 #pragma once
 
 #include <map>
@@ -8,11 +8,11 @@
 
 namespace storage {
 
-// Every infobase that has been saved has an entry with this number in `NamedRoots::streams`, even if the
+// Every infobase that has been saved has an entry with this number in `RootPageTable::streams`, even if the
 // entry is only a null handle. A stream is a stored record that can be found by a fixed number.
 constexpr YELLOW_STREAM kUniverseStream = 3;
 
-struct NamedRoots {
+struct RootPageTable {
   std::map<YELLOW_NAME, uint32_t> addresses;
   std::map<YELLOW_STREAM, VHANDLE> streams;
 

@@ -23,7 +23,7 @@ bool HasExited(int process, int milliseconds) {
 
 }  // namespace
 
-bool OwnerProcess::TakeOver() const {
+bool FileOwnerProcess::TakeOver() const {
   // The function `daemon` can return before the process that called it has exited, so wait for a moment, but
   // only once.
   constexpr int kMaxWait = 100;

@@ -8,7 +8,7 @@ namespace storage {
 // After `fork`, both processes share the locks on the open files. A file therefore belongs only to the
 // process that has opened it. If this process has exited, for example because it called `daemon`, the file
 // belongs to the new process.
-class OwnerProcess {
+class FileOwnerProcess {
  public:
   bool IsOther() const { return id_ != getpid() && !TakeOver(); }
 

@@ -103,8 +103,8 @@ class Cache {
   Memory DropCachePage();
   Memory SwapPage();
 
-  CacheLimits limits_;
-  const CacheLimits configured_;
+  PageCacheLimits limits_;
+  const PageCacheLimits configured_;
   uint64_t swapped_ = 0;
 
  private:
@@ -323,7 +323,7 @@ void PageOwner::SetKey(PageId id, uint32_t key) {
   page.key = 0;
   if (key == 0) return;
   if (PageId other = Find(key)) RemoveKey(other);
-  if (!keys_) keys_ = std::make_unique<PageKeys>();
+  if (!keys_) keys_ = std::make_unique<PageCacheHashTable>();
   keys_->Set(key, id);
   page.key = key;
 }
@@ -477,12 +477,12 @@ void PageCache::RestoreMemoryLimit() {
 }
 
 uint64_t PageCache::GetMinimumCacheBytes() {
-  const CacheLimits& limits = TheCache().limits_;
+  const PageCacheLimits& limits = TheCache().limits_;
   return ToBytes(limits.minimumRead + limits.minimumSaved);
 }
 
 void PageCache::ShrinkToMinimum() {
-  CacheLimits& limits = TheCache().limits_;
+  PageCacheLimits& limits = TheCache().limits_;
   limits.maximumCache = limits.minimumRead + limits.minimumSaved;
 }
 

@@ -9,7 +9,7 @@
 // - kWork: all other pages are moved to a temporary file, and are read back automatically. If they contain
 // unsaved changes and there are many of them, this happens even before memory runs low (cache_limits.h).
 //
-// The cache may only be used while holding the engine's lock (`engine::ServerLock`).
+// The cache may only be used while holding the engine's lock (`engine::GlobalEngineLock`).
 #pragma once
 
 #include <cstddef>
@@ -36,7 +36,7 @@ class PageSaver {
   ~PageSaver() = default;
 };
 
-class PageKeys;
+class PageCacheHashTable;
 
 class PageOwner {
  public:
@@ -72,7 +72,7 @@ class PageOwner {
   PageSaver* const saver_;
   PageId first_ = 0;
   size_t count_ = 0;
-  std::unique_ptr<PageKeys> keys_;
+  std::unique_ptr<PageCacheHashTable> keys_;
 };
 
 // The memory address of a page stays the same while the page is locked. Any number may be passed as an ID. If

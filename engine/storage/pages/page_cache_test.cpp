@@ -182,7 +182,7 @@ TEST(PageCacheTest, RestoresImagesLevelByLevel) {
 
 TEST(CacheLimitsTest, DependOnMemoryAndSettings) {
   const uint64_t small = 65536;  // number of pages in 256 MB
-  CacheLimits limits = ComputeCacheLimits(small, {});
+  PageCacheLimits limits = ComputeCacheLimits(small, {});
   EXPECT_EQ(limits.memory, 52428u);
   EXPECT_EQ(limits.maximumWork, 32768u);
   EXPECT_EQ(limits.minimumRead, 655u);

@@ -140,14 +140,14 @@ void PageFile::DeleteUnfinishedFile() {
 }
 
 void PageFile::VerifyIsInfobase(const std::string& path) {
-  SharedFile file;
+  NetworkSharedFile file;
   if (int error = file.TryOpen(platform::kOpenShared, path)) {
     CException::ThrowSystem(TAV_FAILED, error, msg::kCannotOpen, {path});
   }
   VerifyIsInfobase(file);
 }
 
-void PageFile::VerifyIsInfobase(SharedFile& file) {
+void PageFile::VerifyIsInfobase(NetworkSharedFile& file) {
   std::array<uint8_t, kFileTypeRegion.offset + kFileTypeRegion.length> start{};
   auto require = [&](bool isMet, uint32_t message) {
     if (!isMet) CException::Throw(TAV_FAILED, message, {file.GetPath()});

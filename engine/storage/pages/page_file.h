@@ -40,7 +40,7 @@ inline void SetStamp(uint8_t* page, uint32_t version) {
 // Decides whether a new lock file may overwrite an existing file with the same name. The parameter is the
 // existing file, to which no other program can write during the call. It is not open if this program can't
 // open it, or if it has just been deleted.
-using CanOverwriteFile = std::function<bool(SharedFile&)>;
+using CanOverwriteFile = std::function<bool(NetworkSharedFile&)>;
 
 struct PageFileOptions {
   TAV_OPENTYPE openType = kOpenForReading;
@@ -84,8 +84,8 @@ class PageFile {
   // Reports whether the file can be opened for writing. To find out, this function opens it for writing. In
   // folders that upload every file that was open for writing, it only checks the file's permissions.
   bool CanReopenForWriting();
-  // These functions are described in `SharedFile`. The functions of this class that write to the file call
-  // `CheckMayWrite` automatically.
+  // These functions are described in `NetworkSharedFile`. The functions of this class that write to the file
+  // call `CheckMayWrite` automatically.
   bool CanWriteNow() { return file_.CanWriteNow(); }
   void CheckMayWrite() { file_.CheckMayWrite(); }
   void DropStaleCachedContent() { file_.DropStaleCachedContent(); }
@@ -104,7 +104,7 @@ class PageFile {
   void CheckContentNotReplaced();  // throws if `HasContentBeenReplaced` returns true
   // Use this to check whether the file was moved, deleted or replaced.
   const platform::CFile& GetFile() const { return file_.Get(); }
-  SharedFile& GetMainFile() { return file_; }
+  NetworkSharedFile& GetMainFile() { return file_; }
   void Flush() { file_.Flush(); }
 
   // ---- Header regions. To change a part of a region, lock it with `LockRegion` before you read it, and keep
@@ -224,7 +224,7 @@ class PageFile {
   // assumed for a file on a USB drive that was removed and plugged in again. Such a file is opened for
   // reading only, and without its locks.
   bool Reopen();
-  SharedFile file_{[this] { return AreUsersRegistered(); }};
+  NetworkSharedFile file_{[this] { return AreUsersRegistered(); }};
   uint32_t knownVersion_ = 0;  // version of the file to which the pages in memory belong
   // Whether a user of this program has the right to save. In this case, no other program writes pages.
   bool isOnlyEditor_ = false;
@@ -240,7 +240,7 @@ class PageFile {
   void ReadType();
   bool IsCreationFinished();
   void DeleteUnfinishedFile();
-  static void VerifyIsInfobase(SharedFile& file);
+  static void VerifyIsInfobase(NetworkSharedFile& file);
   void SetGrantedOpenType(TAV_OPENTYPE requested);
 
   uint16_t GetChecksumSeed(Region region) const;

@@ -193,7 +193,7 @@ TransData PageFile::GetTransData() {
   if (second.version >= first.version) return first;
   std::array<uint8_t, kPageSize> page;
   ReadUserTable(page.data());
-  const UserTable users(page.data());
+  const ActiveUserTable users(page.data());
   for (uint16_t user = kFirstUser; user <= kLastUser; ++user)
     if (users.IsUserRegistered(user) && users.GetState(user) >= kUserSaving) return second;
   return first;

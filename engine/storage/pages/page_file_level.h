@@ -23,7 +23,7 @@ struct CPageFileTransaction::Level {
   // New pages that were allocated in this level. If the level is rolled back, they become available again.
   // The outermost level doesn't need this list.
   std::vector<uint32_t> taken;
-  NamedRoots roots;  // only used while the transaction has write control
+  RootPageTable roots;  // only used while the transaction has write control
   std::optional<std::string> title;
   bool changed = false;
   uint64_t undoStart = CBackupFile::kFirstRecord;

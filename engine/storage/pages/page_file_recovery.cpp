@@ -105,7 +105,7 @@ bool PageFile::IsInterruptedCopy(const std::string& path, uint8_t undoNumber) {
   // safe.
   if (!IsValidPage(kUserTablePage, page.data())) return true;
   cipher_.Decrypt(&page[4], 4088);
-  const UserTable users(page.data());
+  const ActiveUserTable users(page.data());
   for (uint16_t user = kFirstUser; user <= kLastUser; ++user)
     if (users.IsUserRegistered(user) && users.GetState(user) >= kUserSaving &&
         users.GetUndoNumber(user) == undoNumber)
@@ -194,7 +194,7 @@ void PageFile::RestoreFromBackup(CBackupFile& undoFile) {
 }
 
 void PageFile::UndoLateWrite(uint16_t user, CBackupFile& backup) {
-  file_.UndoLateWrite([&](const SharedFile::RestoreBytes& restore) {
+  file_.UndoLateWrite([&](const NetworkSharedFile::RestoreBytes& restore) {
     const Region region = kTransDataRegion;
     const StoredRegion first = ReadRegionCopy(region, kFirst), second = ReadRegionCopy(region, kSecond);
     if (HasValidChecksum(region, second)) restore(region.offset, second);
@@ -202,7 +202,7 @@ void PageFile::UndoLateWrite(uint16_t user, CBackupFile& backup) {
 
     std::array<uint8_t, kPageSize> page;
     if (ReadUserTable(page.data())) {
-      UserTable(page.data()).Unregister(user);
+      ActiveUserTable(page.data()).Unregister(user);
       EncodePage(kUserTablePage, page.data());
       restore(kUserTablePage * kPageSize, page);
     }

@@ -107,7 +107,7 @@ void CPageFileTransaction::SaveNewFile(const Report& report) {
 // page is still valid for the new version.
 bool CPageFileTransaction::ChangesOnePageOfLockFile() {
   const Level& level = GetTopLevel();
-  const NamedRoots& roots = view_.GetSavedRoots();
+  const RootPageTable& roots = view_.GetSavedRoots();
   return !view_.MustFlushToDisk() && level.pages.GetPageCount() == 1 && level.freed.empty() && !level.title &&
          level.roots.addresses == roots.addresses && level.roots.streams == roots.streams;
 }
@@ -135,7 +135,7 @@ void CPageFileTransaction::SaveChanges(const Report& report) {
   // Checks that no other edition of the infobase was copied over the file during the save. In network folders
   // that hide locks, this is slow, so only the checks at the start and at the end of the save are made there.
   const auto checkFileNotReplaced = [this] {
-    if (!view_.file_.AreLocksHidden()) CheckIsRegistered(LockedUsers(view_));
+    if (!view_.file_.AreLocksHidden()) CheckIsRegistered(ActiveUserTableLock(view_));
   };
   try {
     if (ChangesOnePageOfLockFile()) {
@@ -150,7 +150,7 @@ void CPageFileTransaction::SaveChanges(const Report& report) {
     view_.BackUpTransData(*backup_);
     FlushBackup();
     if (!view_.IsTransDataCopied()) {
-      LockedUsers(view_).Write();
+      ActiveUserTableLock(view_).Write();
       view_.FlushToDiskIfNeeded();
     }
     MarkSaving(isMarked);
@@ -168,7 +168,7 @@ void CPageFileTransaction::SaveChanges(const Report& report) {
     view_.WriteFirstTransData(state);
     view_.FlushToDiskIfNeeded();
     report(81);
-    CheckIsRegistered(LockedUsers(view_));
+    CheckIsRegistered(ActiveUserTableLock(view_));
     SetUserState(kUserQueued);
     view_.FlushToDiskIfNeeded();
     checkFileNotReplaced();
@@ -183,7 +183,7 @@ void CPageFileTransaction::SaveChanges(const Report& report) {
 }
 
 void CPageFileTransaction::MarkSaving(bool& isMarked) {
-  LockedUsers users(view_);
+  ActiveUserTableLock users(view_);
   CheckIsRegistered(users);
   uint16_t holder = users.GetFirstWaitingUser();
   for (uint16_t other = kFirstUser; other <= kLastUser; ++other)
@@ -202,7 +202,7 @@ void CPageFileTransaction::MarkSaving(bool& isMarked) {
 // Throws if saving would lose data. If the user is no longer registered in this file, another edition of the
 // infobase was copied over it, and saving would destroy that edition. If another file now has the name of
 // this file, the saved changes would be lost.
-void CPageFileTransaction::CheckIsRegistered(const LockedUsers& users) {
+void CPageFileTransaction::CheckIsRegistered(const ActiveUserTableLock& users) {
   view_.CheckIsRegistered(users, user_, kUserQueued);
   // In network folders that hide locks, `IsReplaced` compares the user table in this file with the one in the
   // file that now has this name. Only the table in this file contains the user's entry.
@@ -213,7 +213,7 @@ void CPageFileTransaction::CheckIsRegistered(const LockedUsers& users) {
 }
 
 void CPageFileTransaction::SetUserState(UserState userState) {
-  LockedUsers users(view_);
+  ActiveUserTableLock users(view_);
   users.SetState(user_, userState);
   users.Write();
 }
@@ -288,7 +288,7 @@ void CPageFileTransaction::UndoSave() noexcept {
       }
       // If another edition was copied over the file, it must not be changed. If the connection was lost, the
       // user's state in the file may be lost, too, so any state is accepted.
-      view_.CheckIsRegistered(LockedUsers(view_), user_,
+      view_.CheckIsRegistered(ActiveUserTableLock(view_), user_,
                               view_.file_.AreLocksHidden() ? kUserFree : kUserQueued);
       // The save may have failed after changing the user's state. Set it back to kUserSaving, so that other
       // programs undo the save if this program crashes now.
@@ -349,14 +349,14 @@ void CPageFileTransaction::CreateBackup() {
   if (view_.IsNew()) return;
   const std::string mask = view_.GetControlFilePaths().undo;
   if (backup_ && !needsNewBackup_ && backup_->MatchesMask(mask) &&
-      LockedUsers(view_).GetUndoNumber(user_) == undoNumber_)
+      ActiveUserTableLock(view_).GetUndoNumber(user_) == undoNumber_)
     return;
   auto newBackup = std::make_unique<CBackupFile>();
   const uint8_t number = newBackup->Create(mask, view_.GetBackupOwner(user_, mask), view_.MakeBackupInfo());
   try {
     WriteItemLocks(*newBackup, itemLocks_);
     newBackup->WriteBufferedRecords();
-    LockedUsers users(view_);
+    ActiveUserTableLock users(view_);
     view_.CheckIsRegistered(users, user_);
     users.SetUndoNumber(user_, number);
     users.Write();
@@ -428,7 +428,7 @@ void CPageFileTransaction::EndEditing() noexcept {
       if (!itemLocks_.Empty()) view_.ReleaseEditControl(user_);
     }
     ReleaseItemLocks(0);
-    LockedUsers users(view_);
+    ActiveUserTableLock users(view_);
     users.Dequeue(user_);
     users.SetState(user_, kUserRegistered);
     users.SetUndoNumber(user_, kNoUndoFile);

@@ -24,7 +24,7 @@ void Forge(Region region, size_t at, const std::string& bytes) {
                         : region.offset == 256 ? 0xED21
                                                : static_cast<uint16_t>(id ^ id >> 32);
   std::vector<uint8_t> stored(region.length);
-  SharedFile& raw = file.GetMainFile();
+  NetworkSharedFile& raw = file.GetMainFile();
   raw.Read(region.offset, stored);
   std::copy(bytes.begin(), bytes.end(), stored.begin() + static_cast<std::ptrdiff_t>(at));
   const common::Bytes data(stored.data(), stored.size() - 2);
@@ -393,7 +393,7 @@ TEST_F(PageFileTest, SaveBecomesVisibleWhenItCanNoLongerBeUndone) {
   const auto setState = [&other](uint8_t state) {
     Page page;
     other.ReadUserTable(page.data());
-    UserTable users(page.data());
+    ActiveUserTable users(page.data());
     users.SetName(5, "Ben");
     users.SetState(5, state);
     other.WritePage(kUserTablePage, page.data());

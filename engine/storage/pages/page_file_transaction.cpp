@@ -170,7 +170,7 @@ void CPageFileTransaction::EndInnerLevel(bool commit) {
       PageCache::GetOwner(page)->SetKey(page, number);
     }
     wordCount_.reset();
-    for (uint32_t number : top.taken) space_.PutBackPage(number);
+    for (uint32_t number : top.taken) space_.ReturnUnusedPage(number);
     ReleaseItemLocks(top.firstItemLock);
     if (backup_) backup_->SetPos(top.undoStart);
   }
@@ -386,7 +386,7 @@ PageHandle CPageFileTransaction::NewPage() {
   Level& top = GetTopLevel();
   uint32_t number;
   if (top.freed.empty()) {
-    number = space_.TakePage();
+    number = space_.AllocatePage();
     if (levels_.size() > 1) top.taken.push_back(number);
   } else {
     // Reuse a page that was freed in this level. Its old image is already in the undo file.
@@ -430,7 +430,7 @@ PageRun CPageFileTransaction::ReservePages(uint32_t maxCount) {
       NewPage();
     return run;
   }
-  const PageRun run = space_.TakePages(std::clamp(maxCount, 1u, 65535u));
+  const PageRun run = space_.AllocatePages(std::clamp(maxCount, 1u, 65535u));
   for (uint32_t i = 0; i < run.count; ++i) {
     AllocatePrivateCopy(run.first + i);
     if (levels_.size() > 1) GetTopLevel().taken.push_back(run.first + i);
@@ -445,7 +445,7 @@ void CPageFileTransaction::CancelPageReservation(PageRun unused) {
     if (page == 0) continue;
     PageCache::Free(page);
     std::erase(GetTopLevel().taken, number);
-    space_.PutBackPage(number);
+    space_.ReturnUnusedPage(number);
   }
 }
 
@@ -459,7 +459,7 @@ void CPageFileTransaction::SavePage(PageId id, uint32_t pageNumber) {
 
 // ---- Root pages and title.
 
-const NamedRoots& CPageFileTransaction::GetRoots() const {
+const RootPageTable& CPageFileTransaction::GetRoots() const {
   return hasWriteControl_ && !levels_.empty() ? levels_.back()->roots : view_.GetSavedRoots();
 }
 
@@ -503,7 +503,7 @@ void CPageFileTransaction::OnReconnected(bool isOurs) {
   if (user_ == 0) return;
   if (!isOurs || !view_.GetUserInfo(user_)) return MarkFailed();
   needsNewBackup_ = backup_ != nullptr;
-  LockedUsers users(view_);
+  ActiveUserTableLock users(view_);
   users.Dequeue(user_);
   users.SetState(user_, kUserRegistered);
   users.Write();

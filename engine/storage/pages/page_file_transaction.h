@@ -114,7 +114,7 @@ class CPageFileTransaction : public CTransaction, private CNotifyOfCacheCleanup,
   PageId AllocatePrivateCopy(uint32_t pageNumber);
   PageLock ReadSharedPage(uint32_t pageNumber);
   PageHandle MakeHandle(uint32_t pageNumber, PageLock page, bool writable);
-  const NamedRoots& GetRoots() const;
+  const RootPageTable& GetRoots() const;
 
   // Levels.
   uint16_t GetDepth() const { return static_cast<uint16_t>(levels_.size() + levelsWithoutRollback_); }
@@ -133,7 +133,7 @@ class CPageFileTransaction : public CTransaction, private CNotifyOfCacheCleanup,
   void LogLockFile();
   TransData PrepareFileState();
   void MarkSaving(bool& isMarked);
-  void CheckIsRegistered(const LockedUsers& users);
+  void CheckIsRegistered(const ActiveUserTableLock& users);
   void SetUserState(UserState userState);
   std::vector<uint32_t> WritePages(TransData& state, const Report& report);
   void FinishSaving(const TransData& state, std::vector<uint32_t> freedPages) noexcept;
@@ -163,7 +163,7 @@ class CPageFileTransaction : public CTransaction, private CNotifyOfCacheCleanup,
   // inner levels in a new file.
   uint16_t levelsWithoutRollback_ = 0;
   std::vector<std::unique_ptr<Level>> levels_;
-  PageSpace space_;
+  PageAllocator space_;
   std::unique_ptr<CBackupFile> backup_;
   uint8_t undoNumber_ = kNoUndoFile;  // number of `backup_`
   bool isBackupNamePermanent_ = false;

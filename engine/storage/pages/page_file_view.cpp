@@ -286,12 +286,12 @@ bool CPageFileView::SetAccess(TAV_OPENTYPE access, uint16_t user) {
 // Creates the lock file before a user who had exclusive access allows others to edit. The others find this
 // user's item locks only in the lock file, so the file must already exist when they start.
 void CPageFileView::CreateItemLocksForEditor() {
-  LockedUsers users(*this);
+  ActiveUserTableLock users(*this);
   for (uint16_t user = kFirstUser; user <= kLastUser; ++user) {
     if (!users.IsUserRegistered(user)) continue;
-    const uint32_t before = GetFileData().GetLockNumber();
+    const uint32_t before = GetFileData().GetLockFileId();
     itemLocks_->Create(users.GetName(user), !HasOtherLiveUsers(users, user));
-    std::ranges::replace(lockNumbers_, before, GetFileData().GetLockNumber());
+    std::ranges::replace(lockNumbers_, before, GetFileData().GetLockFileId());
     return;
   }
 }
@@ -310,7 +310,7 @@ void CPageFileView::FlushCache(bool notifyTransactions) {
   CachedPageFile::FlushCache();
   if (GetVersion() < before) {
     notifiedVersion_ = 0;  // the transactions may have read a different save with the same version number
-    if (!isOnlyEditor_) lockNumbers_.fill(~GetFileData().GetLockNumber());
+    if (!isOnlyEditor_) lockNumbers_.fill(~GetFileData().GetLockFileId());
   }
   if (own_) own_->ResetVersion();
   if (notifyTransactions) NotifyOfCacheFlush();
@@ -361,7 +361,7 @@ void CPageFileView::ApplySavedFileState(const TransData& state) noexcept {
 
 void CPageFileView::AskWhetherToKeepWaiting() {
   if (!GetWaitCallback() || !file_.GetLease() || CountConnections(false, kUserSaving) == 0) return;
-  if (!file_.IsWrittenByOtherMachine(HasUsersWithoutLock(LockedUsers(*this)))) return;
+  if (!file_.IsWrittenByOtherMachine(HasUsersWithoutLock(ActiveUserTableLock(*this)))) return;
   if (!GetWaitCallback()(GetPath())) CException::Throw(TAV_BEING_SAVED, msg::kSavedElsewhere, {GetPath()});
 }
 
@@ -421,11 +421,11 @@ void CPageFileView::SetControlFileMasks(const std::string* lockFileMask, const s
 
 // Stores the number that identifies the current lock file. In network folders, the change is flushed. The
 // next user on this machine then finds the lock file even if the connection is lost.
-void CPageFileView::SetLockNumber(uint32_t number) {
+void CPageFileView::SetLockFileId(uint32_t number) {
   {
     auto region = LockRegion(kFileDataRegion);
     FileData data = GetFileData();
-    data.SetLockNumber(number);
+    data.SetLockFileId(number);
     SetFileData(data);
   }
   file_.FlushIfLocksHidden();

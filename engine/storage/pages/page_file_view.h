@@ -23,7 +23,7 @@
 namespace storage {
 
 class CPageFileTransaction;
-class LockedUsers;
+class ActiveUserTableLock;
 
 struct ViewOptions {
   const ENCRYPTIONINFO* security = nullptr;
@@ -58,7 +58,7 @@ void SetWaitCallback(WaitCallback callback);
 
 // There can be several connections to a view. Each one has an open type, and the file is opened with the
 // highest of these types (in the order of `TAV_OPENTYPE`). A view may only be used while holding the engine's
-// lock (`engine::ServerLock`). Errors are thrown as exceptions that contain the complete message.
+// lock (`engine::GlobalEngineLock`). Errors are thrown as exceptions that contain the complete message.
 class CPageFileView : public CachedPageFile {
  public:
   // Creates a file, replacing any existing one. The caller gets a connection with the type kOpenForCreating.
@@ -114,8 +114,8 @@ class CPageFileView : public CachedPageFile {
   ControlFileMasks GetControlFileMasks();
   void SetControlFileMasks(const std::string* lockFileMask,
                            const std::string* undoFileMask);  // null keeps the old mask
-  // Stores the random number that identifies the new lock file (`FileData::GetLockNumber`).
-  void SetLockNumber(uint32_t number);
+  // Stores the random number that identifies the new lock file (`FileData::GetLockFileId`).
+  void SetLockFileId(uint32_t number);
   // Returns the complete paths of the lock file and the undo files. They are derived from path patterns in
   // the file, called masks. Throws if a mask leads to a folder where the infobase may not have such files.
   // Such an infobase can't be edited.
@@ -186,7 +186,7 @@ class CPageFileView : public CachedPageFile {
 
  private:
   friend class CPageFileTransaction;
-  friend class LockedUsers;
+  friend class ActiveUserTableLock;
   class IdTable;
 
   CPageFileView() = default;
@@ -209,15 +209,15 @@ class CPageFileView : public CachedPageFile {
   void ApplySavedFileState(const TransData& state) noexcept;
 
   // Users.
-  bool AcquireWriterLease(LockedUsers& users, const std::string& userName);
-  void ReleaseWriterLease(const UserTable& remainingUsers) noexcept;
+  bool AcquireWriterLease(ActiveUserTableLock& users, const std::string& userName);
+  void ReleaseWriterLease(const ActiveUserTable& remainingUsers) noexcept;
   void ReopenForUpload() noexcept;
-  bool HasUsersWithoutLock(const UserTable& users);
-  uint16_t FindUserOfOtherProgram(const UserTable& users);
-  bool IsMissingItemLocks(std::optional<LockedUsers>& users);
+  bool HasUsersWithoutLock(const ActiveUserTable& users);
+  uint16_t FindUserOfOtherProgram(const ActiveUserTable& users);
+  bool IsMissingItemLocks(std::optional<ActiveUserTableLock>& users);
   bool IsEditedElsewhere();
   bool AreUsersRegistered() override;
-  void CheckIsRegistered(const UserTable& users, uint16_t user, UserState minState = kUserFree);
+  void CheckIsRegistered(const ActiveUserTable& users, uint16_t user, UserState minState = kUserFree);
   bool RollbackUser(uint16_t user, bool isReadOnly = false);
   bool FindUndoFile(uint16_t user, uint8_t undoNumber, CBackupFile& backup);
   // Marks the user's save as undone, after `RestoreFromBackup` has restored the old state. The undo file is
@@ -226,8 +226,8 @@ class CPageFileView : public CachedPageFile {
   bool FindOwnBackup(uint16_t user, uint8_t undoNumber, const std::string& mask, CBackupFile& backup);
   bool IsNeededByCopy(CBackupFile& backup, uint8_t undoNumber, bool isUndone = false) noexcept;
   void ReleaseUserItemLocks(uint16_t user, CBackupFile& backup);
-  bool HasOtherLiveUsers(const UserTable& users, uint16_t excludedUser);
-  void DeleteUnusedItemLocks(const UserTable& users) noexcept;
+  bool HasOtherLiveUsers(const ActiveUserTable& users, uint16_t excludedUser);
+  void DeleteUnusedItemLocks(const ActiveUserTable& users) noexcept;
   CBackupFile::Infobase MakeBackupInfo();
   void DeleteOrphanedBackups() noexcept;
   // `mask` is the path of the undo files with question marks in place of the number.
@@ -248,7 +248,7 @@ class CPageFileView : public CachedPageFile {
   STAVID MakeId(uint32_t serial) const;
   void CopyShadowInfo(CTransaction& shadow, CPageFileView& master);
 
-  OwnerProcess owner_;
+  FileOwnerProcess owner_;
   std::array<uint16_t, 5> connections_{};
   TAV_OPENTYPE access_ = kOpenForReading;
   bool new_ = false;
@@ -259,7 +259,7 @@ class CPageFileView : public CachedPageFile {
   std::list<CNotifyOfCacheCleanup*> listeners_;
   uint32_t notifiedVersion_ = 0;
   std::array<Reservation, 32> reservations_{};
-  // For each user of this program: the lock number (`FileData::GetLockNumber`) at the time when the user
+  // For each user of this program: the lock number (`FileData::GetLockFileId`) at the time when the user
   // registered. If the file has a different number now, another edition was copied over it, and the user
   // can't save.
   std::array<uint32_t, kLastUser + 1> lockNumbers_{};

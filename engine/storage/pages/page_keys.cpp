@@ -2,7 +2,7 @@
 
 namespace storage {
 
-void PageKeys::Set(uint32_t key, uint32_t page) {
+void PageCacheHashTable::Set(uint32_t key, uint32_t page) {
   Table& table = tables_[key & 0xFF];
   if ((table.used + 1) * 4 > table.entries.size() * 3) {
     std::vector<Entry> old(table.entries.empty() ? 4 : 2 * table.entries.size());
@@ -16,7 +16,7 @@ void PageKeys::Set(uint32_t key, uint32_t page) {
   entry = {key, page};
 }
 
-void PageKeys::EraseKey(uint32_t key) {
+void PageCacheHashTable::EraseKey(uint32_t key) {
   Table& table = tables_[key & 0xFF];
   if (table.entries.empty()) return;
   size_t gap = table.FindSlot(key);
@@ -34,7 +34,7 @@ void PageKeys::EraseKey(uint32_t key) {
   table.entries[gap] = {};
 }
 
-std::vector<uint32_t> PageKeys::RemoveKeysByRemainder(uint8_t remainder) {
+std::vector<uint32_t> PageCacheHashTable::RemoveKeysByRemainder(uint8_t remainder) {
   Table taken;
   std::swap(taken, tables_[remainder]);
   std::vector<uint32_t> pages;

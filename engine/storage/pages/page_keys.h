@@ -8,7 +8,7 @@
 
 namespace storage {
 
-class PageKeys {
+class PageCacheHashTable {
  public:
   uint32_t Find(uint32_t key) const {  // returns 0 if no page has this key
     const Table& table = tables_[key & 0xFF];

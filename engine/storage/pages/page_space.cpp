@@ -16,7 +16,7 @@ constexpr uint32_t kMaxPages = std::numeric_limits<uint32_t>::max();
 
 }  // namespace
 
-void PageSpace::ReadHeader() {
+void PageAllocator::ReadHeader() {
   const FileData data = file_.GetFileData();
   pageCount_ = storedPageCount_ = data.pageCount;
   firstFree_ = data.firstFreePage;
@@ -25,11 +25,11 @@ void PageSpace::ReadHeader() {
   returned_.clear();
 }
 
-uint32_t PageSpace::GetReservedPageCount() {
+uint32_t PageAllocator::GetReservedPageCount() {
   return static_cast<uint32_t>(std::min<uint64_t>(file_.GetSize(), kMaxPages));
 }
 
-uint32_t PageSpace::TakePage() {
+uint32_t PageAllocator::AllocatePage() {
   if (!returned_.empty()) {
     const uint32_t page = returned_.back();
     returned_.pop_back();
@@ -40,14 +40,14 @@ uint32_t PageSpace::TakePage() {
   return GrowFile(1);
 }
 
-PageRun PageSpace::TakePages(uint32_t pageCount) {
+PageRun PageAllocator::AllocatePages(uint32_t pageCount) {
   changed_ = true;
   return {GrowFile(pageCount), pageCount};
 }
 
 // Takes the first page from the chain of free pages. Returns 0 if there is none. Also returns 0 if the page
 // is damaged or not free. In this case, the rest of the chain is not used until the infobase is optimized.
-uint32_t PageSpace::TakeFreePage() {
+uint32_t PageAllocator::TakeFreePage() {
   const uint32_t page = firstFree_;
   if (page == 0) return 0;
   firstFree_ = 0;
@@ -65,7 +65,7 @@ uint32_t PageSpace::TakeFreePage() {
   return page;
 }
 
-uint32_t PageSpace::GrowFile(uint32_t pageCount) {
+uint32_t PageAllocator::GrowFile(uint32_t pageCount) {
   const uint64_t needed = uint64_t{pageCount_} + pageCount;
   if (needed > kMaxPages) {
     const uint64_t bytes = needed * kPageSize;
@@ -93,14 +93,14 @@ uint32_t PageSpace::GrowFile(uint32_t pageCount) {
   return std::exchange(pageCount_, static_cast<uint32_t>(needed));
 }
 
-void PageSpace::PutBackPage(uint32_t page) {
+void PageAllocator::ReturnUnusedPage(uint32_t page) {
   if (page + 1 == pageCount_ && page >= storedPageCount_)
     --pageCount_;
   else
     returned_.push_back(page);
 }
 
-void PageSpace::Store() {
+void PageAllocator::Store() {
   if (!changed_) return;
   auto lock = file_.LockRegion(kFileDataRegion);
   FileData data = file_.GetFileData();
@@ -111,7 +111,7 @@ void PageSpace::Store() {
   changed_ = false;
 }
 
-void PageSpace::Free(std::vector<uint32_t> pages, uint32_t version, const std::function<void()>& flush) {
+void PageAllocator::Free(std::vector<uint32_t> pages, uint32_t version, const std::function<void()>& flush) {
   pages.insert(pages.end(), returned_.begin(), returned_.end());
   returned_.clear();
   std::sort(pages.begin(), pages.end());
@@ -147,7 +147,7 @@ void PageSpace::Free(std::vector<uint32_t> pages, uint32_t version, const std::f
 // Cuts unused pages off the end of the file, unless there are only a few. Those are kept for the next save,
 // because truncating a file takes a long time. If another edition was copied over the file, the file is not
 // changed.
-void PageSpace::TruncateToUsedPages() {
+void PageAllocator::TruncateToUsedPages() {
   if (reservedPageCount_ <= storedPageCount_ + 4 + storedPageCount_ / 256 ||
       file_.GetFileData().pageCount != storedPageCount_)
     return;
@@ -155,7 +155,7 @@ void PageSpace::TruncateToUsedPages() {
   reservedPageCount_ = storedPageCount_;
 }
 
-void PageSpace::Cancel() noexcept {
+void PageAllocator::Cancel() noexcept {
   try {
     TruncateToUsedPages();
   } catch (const common::CException&) {

@@ -22,21 +22,21 @@
 
 namespace storage {
 
-class PageSpace {
+class PageAllocator {
  public:
   // `isInUse` reports whether the caller has already taken a page. This check is necessary because a damaged
   // chain may contain a page twice.
-  PageSpace(PageFile& file, std::function<bool(uint32_t)> isInUse)
+  PageAllocator(PageFile& file, std::function<bool(uint32_t)> isInUse)
       : file_(file), isInUse_(std::move(isInUse)) {}
 
   void ReadHeader();  // reads the header; only the user who has edit control may call this
-  uint32_t TakePage();
-  PageRun TakePages(uint32_t pageCount);
-  void PutBackPage(uint32_t page);  // for a page that was taken but not needed
+  uint32_t AllocatePage();
+  PageRun AllocatePages(uint32_t pageCount);
+  void ReturnUnusedPage(uint32_t page);  // for a page that was taken but not needed
 
   void Store();  // updates the header, so that it includes the pages that were taken
-  // Frees these pages and the ones passed to `PutBackPage`. This is called at the end of a save. `flush` is
-  // called after the pages are written and before they are added to the chain.
+  // Frees these pages and the ones passed to `ReturnUnusedPage`. This is called at the end of a save. `flush`
+  // is called after the pages are written and before they are added to the chain.
   void Free(std::vector<uint32_t> pages, uint32_t version, const std::function<void()>& flush);
   void Cancel() noexcept;  // makes all pages that were taken available again
 

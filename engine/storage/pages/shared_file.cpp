@@ -21,16 +21,16 @@ std::atomic<uint64_t> lastWritableClose = 0;
 
 }  // namespace
 
-SharedFile::~SharedFile() {
+NetworkSharedFile::~NetworkSharedFile() {
   EndCreating();
   Close();
 }
 
-void SharedFile::WatchOtherMachines(const std::string& path) {
+void NetworkSharedFile::WatchOtherMachines(const std::string& path) {
   lease_ = std::make_unique<WriterLease>(path);
 }
 
-void SharedFile::BeginCreating() {
+void NetworkSharedFile::BeginCreating() {
   if (!lease_) return;
   const int error = lease_->Acquire({}, false);
   if (error == platform::kSharingViolation) ThrowEditedElsewhere();
@@ -39,7 +39,7 @@ void SharedFile::BeginCreating() {
   isBeingCreated_ = true;
 }
 
-void SharedFile::EndCreating() {
+void NetworkSharedFile::EndCreating() {
   if (std::exchange(isBeingCreated_, false)) lease_->Release(true);
 }
 
@@ -48,7 +48,7 @@ void SharedFile::EndCreating() {
 // folder might continue with the older version, and the next save would then overwrite the newer one. Before
 // opening a file for writing there, this function therefore waits until one second has passed since this
 // process last closed a writable file.
-int SharedFile::TryOpen(uint32_t flags, const std::string& name) {
+int NetworkSharedFile::TryOpen(uint32_t flags, const std::string& name) {
   constexpr uint64_t kSecond = 1000;
   const uint64_t since = platform::GetMonotonicMilliseconds() - lastWritableClose;
   if (flags & platform::kOpenWrite && since < kSecond && IsUploadedByFolder())
@@ -56,19 +56,19 @@ int SharedFile::TryOpen(uint32_t flags, const std::string& name) {
   return CEZFile::TryOpen(flags, name);
 }
 
-void SharedFile::Close() {
+void NetworkSharedFile::Close() {
   const bool wasWritable = IsWritable();
   CEZFile::Close();
   if (wasWritable) lastWritableClose = platform::GetMonotonicMilliseconds();
 }
 
-bool SharedFile::ReopenFile() {
+bool NetworkSharedFile::ReopenFile() {
   const bool hasLocks = CEZFile::Get().Reconnect() == 0;
   DropStaleCachedContent();
   return hasLocks;
 }
 
-bool SharedFile::IsReplaced(uint64_t offset) {
+bool NetworkSharedFile::IsReplaced(uint64_t offset) {
   std::array<uint8_t, kPageSize> ours, theirs;
   CEZFile file;
   if (file.TryOpen(platform::kOpenShared, GetPath()) != 0) return true;
@@ -82,11 +82,11 @@ bool SharedFile::IsReplaced(uint64_t offset) {
 
 // ---- Content.
 
-void SharedFile::DropStaleCachedContent() {
+void NetworkSharedFile::DropStaleCachedContent() {
   if (AreLocksHidden()) CEZFile::Get().DropCache();
 }
 
-void SharedFile::Write(uint64_t offset, common::Bytes bytes) {
+void NetworkSharedFile::Write(uint64_t offset, common::Bytes bytes) {
   CheckMayWrite();
   WriteAt(offset, bytes.data(), bytes.size());
   if (CanWriteNow()) return;
@@ -94,22 +94,22 @@ void SharedFile::Write(uint64_t offset, common::Bytes bytes) {
   CheckMayWrite();
 }
 
-void SharedFile::SetSize(uint64_t size) {
+void NetworkSharedFile::SetSize(uint64_t size) {
   CheckMayWrite();
   CEZFile::SetSize(size);
 }
 
-bool SharedFile::RepairBytes(uint64_t offset, common::Bytes bytes) {
+bool NetworkSharedFile::RepairBytes(uint64_t offset, common::Bytes bytes) {
   return IsWritable() && CEZFile::Get().WriteAt(offset, bytes.data(), bytes.size());
 }
 
-void SharedFile::FlushIfLocksHidden() {
+void NetworkSharedFile::FlushIfLocksHidden() {
   if (AreLocksHidden()) Flush();
 }
 
 // ---- Other machines.
 
-bool SharedFile::CanWriteNow() {
+bool NetworkSharedFile::CanWriteNow() {
   if (!lease_) return true;
   const bool canWrite = lease_->CanWriteNow();
   if (!canWrite || !lease_->MustCheckUserTable()) return canWrite;
@@ -117,23 +117,23 @@ bool SharedFile::CanWriteNow() {
   return lease_->CanWriteNow();
 }
 
-void SharedFile::CheckMayWrite() {
+void NetworkSharedFile::CheckMayWrite() {
   if (CanWriteNow()) return;
   if (lease_->IsAcquired()) CException::Throw(TAV_FAILED, msg::kTakenOver, {GetPath()});
   ThrowEditedElsewhere();
 }
 
-bool SharedFile::CanRepairFile() {
+bool NetworkSharedFile::CanRepairFile() {
   return CanWriteNow() && (!AreLocksHidden() || lease_->IsAcquired());
 }
 
-void SharedFile::ThrowEditedElsewhere(std::string editor) {
+void NetworkSharedFile::ThrowEditedElsewhere(std::string editor) {
   if (const std::string name = lease_->GetHolderName(); !name.empty()) editor = name;
   CException::Throw(TAV_FAILED, msg::kEditedElsewhere,
                     {lease_->GetInfobase(), editor.empty() ? "?" : editor});
 }
 
-void SharedFile::UndoLateWrite(const std::function<void(const RestoreBytes&)>& restoreOldBytes) {
+void NetworkSharedFile::UndoLateWrite(const std::function<void(const RestoreBytes&)>& restoreOldBytes) {
   const Span late = std::exchange(lateWrite_, {});
   if (late.end == 0) return;
   restoreOldBytes([&](uint64_t offset, common::Bytes bytes) {
@@ -144,7 +144,7 @@ void SharedFile::UndoLateWrite(const std::function<void(const RestoreBytes&)>& r
 
 // ---- Byte-range locks.
 
-bool SharedFile::IsOnlyWriter() {
+bool NetworkSharedFile::IsOnlyWriter() {
   if (!IsOpenToOthers()) return true;
   if (ChangeSharing(false) != 0) return false;
   ChangeSharing(true);

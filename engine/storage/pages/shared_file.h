@@ -21,14 +21,14 @@
 
 namespace storage {
 
-class SharedFile : private CEZFile {
+class NetworkSharedFile : private CEZFile {
  public:
   // `areUsersRegistered` reports whether the user table in the file still contains the users of this program.
   // It is called if this machine was suspended for so long that other machines may have considered its users
   // crashed and removed them.
-  explicit SharedFile(std::function<bool()> areUsersRegistered = {})
+  explicit NetworkSharedFile(std::function<bool()> areUsersRegistered = {})
       : areUsersRegistered_(std::move(areUsersRegistered)) {}
-  ~SharedFile();
+  ~NetworkSharedFile();
 
   // From now on, checks whether other machines are editing the infobase. This must be called before an
   // infobase is opened or created. It isn't needed for other types of files.

@@ -56,7 +56,7 @@ class CEZFile {
   void Flush();
   void FlushDirectory();  // ensures that the name of a new file is still there after a power loss
 
-  // If the file belongs to another process (see `OwnerProcess`), these functions do nothing and report
+  // If the file belongs to another process (see `FileOwnerProcess`), these functions do nothing and report
   // success. Otherwise, they would replace or release the locks of that process.
   bool TryLock(uint64_t offset, uint64_t length) { return owner_.IsOther() || file_.Lock(offset, length); }
   bool TryLockShared(uint64_t offset, uint64_t length) {
@@ -76,7 +76,7 @@ class CEZFile {
  private:
   friend class CAFileLock;
 
-  OwnerProcess owner_;
+  FileOwnerProcess owner_;
   platform::CFile file_;
   bool needsLocks_ = true;
 };

@@ -1,4 +1,4 @@
-// A simple implementation of `TransactionServices` for tests. It stores named values in a single page.
+// A simple implementation of `TransactionCallbacks` for tests. It stores named values in a single page.
 #pragma once
 
 #include <map>
@@ -9,11 +9,11 @@
 
 namespace storage {
 
-class TestValues : public TransactionServices {
+class TestValues : public TransactionCallbacks {
  public:
   explicit TestValues(CTransaction& transaction) : transaction_(transaction) {}
   static void Install() {
-    SetTransactionServicesFactory([](CTransaction& transaction) -> std::unique_ptr<TransactionServices> {
+    SetTransactionServicesFactory([](CTransaction& transaction) -> std::unique_ptr<TransactionCallbacks> {
       return std::make_unique<TestValues>(transaction);
     });
   }

@@ -128,7 +128,7 @@ class CTransaction {
   ShareTime* SetTimeObj(ShareTime* timeSharing);
   ShareTime* GetTimeObj() const { return timeObject_; }
 
-  TransactionServices* GetServices() const { return services_.get(); }
+  TransactionCallbacks* GetServices() const { return services_.get(); }
 
  protected:
   explicit CTransaction(CTransaction* master) : master_(master) {}
@@ -141,7 +141,7 @@ class CTransaction {
 
   CTransaction* master_;
   ShareTime* timeObject_ = nullptr;
-  std::unique_ptr<TransactionServices> services_;
+  std::unique_ptr<TransactionCallbacks> services_;
 };
 
 inline void PageHandle::Release() {

@@ -21,9 +21,9 @@ class PageHandle;
 
 // The items, named values and record sets of one transaction. The transaction owns this object, which stores
 // its data in the pages of the transaction.
-class TransactionServices {
+class TransactionCallbacks {
  public:
-  virtual ~TransactionServices() = default;
+  virtual ~TransactionCallbacks() = default;
 
   // Called after a new level was started.
   virtual void StartTransactionLevel() {}
@@ -49,7 +49,7 @@ class TransactionServices {
 
 // Creates the services for a new transaction. A higher layer sets this function once, before the first
 // transaction is created. If it is null, transactions have no services.
-using TransactionServicesFactory = std::unique_ptr<TransactionServices> (*)(CTransaction& transaction);
+using TransactionServicesFactory = std::unique_ptr<TransactionCallbacks> (*)(CTransaction& transaction);
 void SetTransactionServicesFactory(TransactionServicesFactory factory);
 
 // Called for each page of a certain type (0 to 63) before the page is written to its file, so that unused

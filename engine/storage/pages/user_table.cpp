@@ -5,12 +5,12 @@
 
 namespace storage {
 
-std::string UserTable::GetName(uint16_t user) const {
+std::string ActiveUserTable::GetName(uint16_t user) const {
   const char* name = reinterpret_cast<const char*>(Cell(user) + 12);
   return std::string(name, strnlen(name, kMaxUserName));
 }
 
-void UserTable::SetName(uint16_t user, std::string_view name) {
+void ActiveUserTable::SetName(uint16_t user, std::string_view name) {
   if (name.empty() || name[0] == 0) name = "Unknown";
   name = name.substr(0, kMaxUserName);
   uint8_t* stored = Cell(user) + 12;
@@ -18,13 +18,13 @@ void UserTable::SetName(uint16_t user, std::string_view name) {
   std::memcpy(stored, name.data(), name.size());
 }
 
-bool UserTable::IsUndoNumberTaken(uint8_t undoNumber) const {
+bool ActiveUserTable::IsUndoNumberTaken(uint8_t undoNumber) const {
   for (uint16_t user = kFirstUser; user <= kLastUser; ++user)
     if (IsUserRegistered(user) && GetUndoNumber(user) == undoNumber) return true;
   return false;
 }
 
-uint16_t UserTable::Register(std::string_view name, const std::function<bool(uint16_t)>& tryClaim) {
+uint16_t ActiveUserTable::Register(std::string_view name, const std::function<bool(uint16_t)>& tryClaim) {
   for (uint16_t user = kFirstUser; user <= kLastUser; ++user) {
     if (IsUserRegistered(user) || !tryClaim(user)) continue;
     PreviousUserInQueue(user) = Next(user) = 0;
@@ -36,14 +36,14 @@ uint16_t UserTable::Register(std::string_view name, const std::function<bool(uin
   return 0;
 }
 
-void UserTable::Unregister(uint16_t user) {
+void ActiveUserTable::Unregister(uint16_t user) {
   Dequeue(user);
   SetUndoNumber(user, kNoUndoFile);
   SetState(user, kUserFree);
   Cell(user)[12] = 0;
 }
 
-bool UserTable::IsWaitingQueueValid() const {
+bool ActiveUserTable::IsWaitingQueueValid() const {
   int queued = 0;
   for (uint16_t user = kFirstUser; user <= kLastUser; ++user) {
     if ((PreviousUserInQueue(user) == 0) != (Next(user) == 0)) return false;
@@ -59,18 +59,18 @@ bool UserTable::IsWaitingQueueValid() const {
   return queued == 0 && PreviousUserInQueue(kAnchor) == previous;
 }
 
-void UserTable::RebuildWaitingQueue(const std::function<bool(uint16_t)>& isAlive) {
+void ActiveUserTable::RebuildWaitingQueue(const std::function<bool(uint16_t)>& isAlive) {
   PreviousUserInQueue(kAnchor) = Next(kAnchor) = kAnchor;
   for (uint16_t user = kFirstUser; user <= kLastUser; ++user) PreviousUserInQueue(user) = Next(user) = 0;
   for (uint16_t user = kFirstUser; user <= kLastUser; ++user)
     if (IsUserRegistered(user) && GetState(user) == kUserSaving && isAlive(user)) return Enqueue(user);
 }
 
-uint16_t UserTable::GetFirstWaitingUser() const {
+uint16_t ActiveUserTable::GetFirstWaitingUser() const {
   return Next(kAnchor) == kAnchor ? 0 : Next(kAnchor);
 }
 
-void UserTable::Enqueue(uint16_t user) {
+void ActiveUserTable::Enqueue(uint16_t user) {
   const uint8_t last = PreviousUserInQueue(kAnchor);
   Next(user) = kAnchor;
   PreviousUserInQueue(user) = last;
@@ -78,7 +78,7 @@ void UserTable::Enqueue(uint16_t user) {
   PreviousUserInQueue(kAnchor) = static_cast<uint8_t>(user);
 }
 
-void UserTable::Dequeue(uint16_t user) {
+void ActiveUserTable::Dequeue(uint16_t user) {
   if (!IsUserWaiting(user)) return;
   const uint8_t previous = PreviousUserInQueue(user), next = Next(user);
   Next(previous) = next;

@@ -39,9 +39,9 @@ enum UserState : uint8_t {
 
 // Accesses the user table in a buffer that contains page 1. The caller reads this page from the file, writes
 // it back, and keeps it locked in the meantime.
-class UserTable {
+class ActiveUserTable {
  public:
-  explicit UserTable(uint8_t* page) : page_(page) {}
+  explicit ActiveUserTable(uint8_t* page) : page_(page) {}
 
   bool IsUserRegistered(uint16_t user) const { return Cell(user)[12] != 0; }
   std::string GetName(uint16_t user) const;

@@ -47,15 +47,15 @@ bool IsPlanted(const CBackupFile& undo, const std::string& infobase) {
 
 }  // namespace
 
-LockedUsers::LockedUsers(CPageFileView& view)
-    : UserTable(bytes.data()),
+ActiveUserTableLock::ActiveUserTableLock(CPageFileView& view)
+    : ActiveUserTable(bytes.data()),
       view_(view),
       lock_(view.file_.Lock(kUserTablePage * kPageSize, kPageSize,
                             view.CanWrite() ? CAFileLock::kExclusive : CAFileLock::kShared)) {
   Read();
 }
 
-void LockedUsers::Read() {
+void ActiveUserTableLock::Read() {
   const bool whole = view_.ReadUserTable(bytes.data());
   if (!whole) view_.CheckContentNotReplaced();
   if (!view_.CanWrite() || view_.IsInheritedFromParentProcess() || (whole && IsWaitingQueueValid()) ||
@@ -65,7 +65,7 @@ void LockedUsers::Read() {
   Write();
 }
 
-void LockedUsers::Write() {
+void ActiveUserTableLock::Write() {
   view_.WritePage(kUserTablePage, bytes.data());
 }
 
@@ -76,7 +76,7 @@ bool CPageFileView::IsUserAlive(uint16_t user) {
   return file_.IsWrittenByOtherMachine(!file_.IsLock(kConnectionLocks + kFirstUser, kMaxUsers));
 }
 
-bool CPageFileView::HasUsersWithoutLock(const UserTable& users) {
+bool CPageFileView::HasUsersWithoutLock(const ActiveUserTable& users) {
   if (file_.IsLock(kConnectionLocks + kFirstUser, kMaxUsers)) return false;
   for (uint16_t user = kFirstUser; user <= kLastUser; ++user)
     if (users.IsUserRegistered(user)) return true;
@@ -85,7 +85,7 @@ bool CPageFileView::HasUsersWithoutLock(const UserTable& users) {
 
 bool CPageFileView::IsEditedElsewhere() {
   if (!file_.GetLease()) return false;
-  std::optional<LockedUsers> users(std::in_place, *this);
+  std::optional<ActiveUserTableLock> users(std::in_place, *this);
   return file_.IsWrittenByOtherMachine(HasUsersWithoutLock(*users)) ||
          (file_.GetLease()->HasHardLinks() && FindUserOfOtherProgram(*users) != 0) ||
          IsMissingItemLocks(users);
@@ -94,7 +94,7 @@ bool CPageFileView::IsEditedElsewhere() {
 bool CPageFileView::AreUsersRegistered() {
   std::array<uint8_t, kPageSize> bytes;
   const bool isWhole = ReadUserTable(bytes.data());
-  const UserTable users(bytes.data());
+  const ActiveUserTable users(bytes.data());
   for (uint16_t user = kFirstUser; user <= kLastUser; ++user)
     if (file_.HoldsLock(kConnectionLocks + user, 1) && !users.IsUserRegistered(user)) return false;
   return isWhole;
@@ -104,8 +104,8 @@ bool CPageFileView::AreUsersRegistered() {
 // that another edition of the infobase, which has the same ID, was copied over the file. If that edition was
 // copied while somebody was editing it, a different user may have the same slot. However, the lock number, a
 // random number in the file header, is then different, too.
-void CPageFileView::CheckIsRegistered(const UserTable& users, uint16_t user, UserState minState) {
-  const bool isSameEdition = !MustFlushToDisk() || GetFileData().GetLockNumber() == lockNumbers_[user];
+void CPageFileView::CheckIsRegistered(const ActiveUserTable& users, uint16_t user, UserState minState) {
+  const bool isSameEdition = !MustFlushToDisk() || GetFileData().GetLockFileId() == lockNumbers_[user];
   if (isSameEdition && users.IsUserRegistered(user) && users.GetState(user) >= minState) return;
   // If another machine has removed this user from the table, because it assumed that the user had crashed,
   // this call throws a more precise error.
@@ -113,7 +113,7 @@ void CPageFileView::CheckIsRegistered(const UserTable& users, uint16_t user, Use
   CException::Throw(TAV_FAILED, msg::kRemovedOrReplaced, {GetPath()});
 }
 
-uint16_t CPageFileView::FindUserOfOtherProgram(const UserTable& users) {
+uint16_t CPageFileView::FindUserOfOtherProgram(const ActiveUserTable& users) {
   for (uint16_t user = kFirstUser; user <= kLastUser; ++user) {
     const uint64_t lock = kConnectionLocks + user;
     if (users.IsUserRegistered(user) && !file_.HoldsLock(lock, 1) && file_.IsLock(lock, 1)) return user;
@@ -126,7 +126,7 @@ uint16_t CPageFileView::FindUserOfOtherProgram(const UserTable& users) {
 //
 // While another program undoes the save of a crashed user, it holds the lock of that user, who therefore
 // seems to be active. For this reason, this function waits a moment before it returns true.
-bool CPageFileView::IsMissingItemLocks(std::optional<LockedUsers>& users) {
+bool CPageFileView::IsMissingItemLocks(std::optional<ActiveUserTableLock>& users) {
   if (!itemLocks_ || access_ >= kOpenAsSoleWriter) return false;
   for (RetryTimer timer(kMaxRecoveryTime); FindUserOfOtherProgram(*users) != 0 && !itemLocks_->HasLockFile();
        users.emplace(*this)) {
@@ -138,7 +138,7 @@ bool CPageFileView::IsMissingItemLocks(std::optional<LockedUsers>& users) {
 
 // Acquires the writer lease, which allows this machine to write. Then reads the user table again, because the
 // machine that had the lease before may have changed it. Returns false if another machine is writing.
-bool CPageFileView::AcquireWriterLease(LockedUsers& users, const std::string& userName) {
+bool CPageFileView::AcquireWriterLease(ActiveUserTableLock& users, const std::string& userName) {
   WriterLease* const lease = file_.GetLease();
   if (!lease) return true;
   const bool wasAcquired = lease->IsAcquired();
@@ -174,7 +174,7 @@ bool CPageFileView::AcquireWriterLease(LockedUsers& users, const std::string& us
   return false;
 }
 
-void CPageFileView::ReleaseWriterLease(const UserTable& remainingUsers) noexcept {
+void CPageFileView::ReleaseWriterLease(const ActiveUserTable& remainingUsers) noexcept {
   WriterLease* const lease = file_.GetLease();
   if (!lease) return;
   bool isLast = false;
@@ -210,13 +210,13 @@ uint16_t CPageFileView::RegisterUser(std::string_view name) {
   FollowRename();
   if (GetFile().IsNoLongerAtPath()) CException::Throw(TAV_FAILED, msg::kRemovedOrReplaced, {GetPath()});
   if (!IsNew()) GetControlFilePaths();
-  std::optional<LockedUsers> locked(std::in_place, *this);
+  std::optional<ActiveUserTableLock> locked(std::in_place, *this);
   if (file_.GetLease() && file_.GetLease()->HasHardLinks())
     if (const uint16_t other = FindUserOfOtherProgram(*locked))
       CException::Throw(TAV_FAILED, msg::kEditedUnderOtherName, {GetPath(), locked->GetName(other)});
   if (IsMissingItemLocks(locked))
     CException::Throw(TAV_FAILED, msg::kMissingLockFile, {GetControlFilePaths().lock, GetPath()});
-  LockedUsers& users = *locked;
+  ActiveUserTableLock& users = *locked;
   if (!AcquireWriterLease(users, std::string(name))) {
     uint16_t editor = kFirstUser;
     while (editor < kLastUser && !users.IsUserRegistered(editor)) ++editor;
@@ -233,7 +233,7 @@ uint16_t CPageFileView::RegisterUser(std::string_view name) {
     file_.FlushIfLocksHidden();
     if (file_.GetLease() && file_.GetLease()->HasOtherMachineLease()) file_.ThrowEditedElsewhere();
     if (itemLocks_) itemLocks_->Create(name, !HasOtherLiveUsers(users, user));
-    lockNumbers_[user] = GetFileData().GetLockNumber();
+    lockNumbers_[user] = GetFileData().GetLockFileId();
   } catch (...) {
     try {
       users.Unregister(user);
@@ -257,7 +257,7 @@ void CPageFileView::UnregisterUser(uint16_t user) {
   // this case, the user table must not be changed.
   if (!CanWriteNow()) return ReleaseUserLocks(user);
   FollowRename();
-  LockedUsers users(*this);
+  ActiveUserTableLock users(*this);
   users.Unregister(user);
   users.Write();
   file_.Unlock(kConnectionLocks + user, 1);
@@ -265,13 +265,13 @@ void CPageFileView::UnregisterUser(uint16_t user) {
   ReleaseWriterLease(users);
 }
 
-bool CPageFileView::HasOtherLiveUsers(const UserTable& users, uint16_t excludedUser) {
+bool CPageFileView::HasOtherLiveUsers(const ActiveUserTable& users, uint16_t excludedUser) {
   for (uint16_t user = kFirstUser; user <= kLastUser; ++user)
     if (user != excludedUser && users.IsUserRegistered(user) && IsUserAlive(user)) return true;
   return false;
 }
 
-void CPageFileView::DeleteUnusedItemLocks(const UserTable& users) noexcept {
+void CPageFileView::DeleteUnusedItemLocks(const ActiveUserTable& users) noexcept {
   try {
     if (itemLocks_ && !HasOtherLiveUsers(users, 0)) itemLocks_->Delete();
   } catch (const CException&) {
@@ -280,7 +280,7 @@ void CPageFileView::DeleteUnusedItemLocks(const UserTable& users) noexcept {
 }
 
 int CPageFileView::CountConnections(bool crashedOnly, uint8_t minState) {
-  LockedUsers users(*this);
+  ActiveUserTableLock users(*this);
   int count = 0;
   for (uint16_t user = kFirstUser; user <= kLastUser; ++user)
     count += users.IsUserRegistered(user) && users.GetState(user) >= minState &&
@@ -290,13 +290,13 @@ int CPageFileView::CountConnections(bool crashedOnly, uint8_t minState) {
 
 std::optional<CPageFileView::UserInfo> CPageFileView::GetUserInfo(uint16_t user) {
   if (user < kFirstUser || user > kLastUser) return {};
-  LockedUsers users(*this);
+  ActiveUserTableLock users(*this);
   if (!users.IsUserRegistered(user)) return {};
   return UserInfo{users.GetUndoNumber(user), users.GetName(user), users.GetNext(user), users.GetState(user)};
 }
 
 void CPageFileView::SetUserName(uint16_t user, std::string_view name) {
-  LockedUsers users(*this);
+  ActiveUserTableLock users(*this);
   users.SetName(user, name);
   users.Write();
 }
@@ -309,7 +309,7 @@ int CPageFileView::TestUserConnections(uint16_t excludedUser, TAV_OPENTYPE acces
     int alive = 0;
     uint16_t crashed = 0;
     {
-      LockedUsers users(*this);
+      ActiveUserTableLock users(*this);
       for (uint16_t user = kFirstUser; user <= kLastUser && crashed == 0; ++user) {
         if (user == excludedUser || !users.IsUserRegistered(user) ||
             (onlyReads && harmlessCrashedUsers_.test(user)))
@@ -332,7 +332,7 @@ int CPageFileView::TestUserConnections(uint16_t excludedUser, TAV_OPENTYPE acces
 bool CPageFileView::TestUserConnection(uint16_t user) {
   if (!CanWrite() || !CanUseControlFiles() || user < kFirstUser || user > kLastUser) return false;
   {
-    LockedUsers users(*this);
+    ActiveUserTableLock users(*this);
     if (!users.IsUserRegistered(user) || IsUserAlive(user)) return false;
   }
   return RollbackUser(user);
@@ -345,7 +345,7 @@ void CPageFileView::WaitForRecoveries() {
     TestUserConnections();
     bool isRecovering = false;
     {
-      LockedUsers users(*this);
+      ActiveUserTableLock users(*this);
       for (uint16_t user = kFirstUser; user <= kLastUser; ++user) {
         if (!users.IsUserRegistered(user) || harmlessCrashedUsers_.test(user)) continue;
         const uint8_t state = users.GetState(user);
@@ -378,7 +378,7 @@ bool CPageFileView::RollbackUser(uint16_t user, bool isReadOnly) {
   uint8_t undoNumber;
   bool isInSave, isUndone = false;
   {
-    LockedUsers users(*this);
+    ActiveUserTableLock users(*this);
     if (!AcquireWriterLease(users, users.GetName(user))) return false;
     if (!users.IsUserRegistered(user) || !file_.TryLock(kConnectionLocks + user, 1)) {
       ReleaseWriterLease(users);
@@ -412,13 +412,13 @@ bool CPageFileView::RollbackUser(uint16_t user, bool isReadOnly) {
       if (isInSave && isReadOnly) {
         harmlessCrashedUsers_.set(user);
         file_.Unlock(kConnectionLocks + user, 1);
-        ReleaseWriterLease(LockedUsers(*this));
+        ReleaseWriterLease(ActiveUserTableLock(*this));
         return true;
       }
       if (backup.Find(mask, undoNumber, owner) && IsPlanted(backup, GetPath())) backup.Close();
     }
     ReleaseUserItemLocks(user, backup);
-    LockedUsers users(*this);
+    ActiveUserTableLock users(*this);
     users.Unregister(user);
     users.Write();
     file_.Unlock(kConnectionLocks + user, 1);
@@ -433,7 +433,7 @@ bool CPageFileView::RollbackUser(uint16_t user, bool isReadOnly) {
   try {
     FlushToDiskIfNeeded();
     if (backup.IsOpen() && !IsNeededByCopy(backup, undoNumber, isUndone)) backup.Delete();
-    ReleaseWriterLease(LockedUsers(*this));
+    ReleaseWriterLease(ActiveUserTableLock(*this));
   } catch (const CException&) {
     file_.ReleaseWriterLease(false);
   }
@@ -457,7 +457,7 @@ bool CPageFileView::FindUndoFile(uint16_t user, uint8_t undoNumber, CBackupFile&
 // table stays locked, so that no other user can start a save before the second copy of the transaction data
 // is written.
 void CPageFileView::FinishUndoing(uint16_t user) {
-  LockedUsers users(*this);
+  ActiveUserTableLock users(*this);
   users.SetState(user, kUserQueued);
   users.Write();
   FlushToDiskIfNeeded();
@@ -530,7 +530,7 @@ bool CPageFileView::IsNeededByCopy(CBackupFile& backup, uint8_t undoNumber, bool
 void CPageFileView::ReleaseUserItemLocks(uint16_t user, CBackupFile& backup) {
   if (!itemLocks_ || !backup.IsOpen()) return;
   {
-    LockedUsers users(*this);
+    ActiveUserTableLock users(*this);
     if (!HasOtherLiveUsers(users, user)) return;
   }
   try {
@@ -544,7 +544,7 @@ void CPageFileView::ReleaseUserItemLocks(uint16_t user, CBackupFile& backup) {
 }
 
 CBackupFile::Infobase CPageFileView::MakeBackupInfo() {
-  return {GetPath(), [this](uint8_t number) { return LockedUsers(*this).IsUndoNumberTaken(number); },
+  return {GetPath(), [this](uint8_t number) { return ActiveUserTableLock(*this).IsUndoNumberTaken(number); },
           [this] { FlushToDiskIfNeeded(); }, IsEncrypted(),
           [this](CBackupFile& backup, uint8_t number) { return IsNeededByCopy(backup, number); }};
 }
@@ -556,7 +556,7 @@ void CPageFileView::DeleteOrphanedBackups() noexcept {
     if (!IsEncrypted() || !CanWrite() || !CanWriteNow()) return;
     const std::string mask = GetControlFilePaths().undo;
     CBackupFile::DeleteOrphans(mask, GetBackupOwner(0, mask), MakeBackupInfo());
-    const LockedUsers users(*this);
+    const ActiveUserTableLock users(*this);
     DeleteUnusedItemLocks(users);
   } catch (const CException&) {  // this is tried again when the infobase is next edited
   }
@@ -577,7 +577,7 @@ void CPageFileView::GetEditControl(uint16_t user) {
     uint16_t crashed = 0;
     bool hasControl;
     {
-      LockedUsers users(*this);
+      ActiveUserTableLock users(*this);
       CheckIsRegistered(users, user);
       if (!users.IsUserWaiting(user)) {
         // This also adds the user again if the queue was damaged and had to be cleared.
@@ -611,7 +611,7 @@ void CPageFileView::GetEditControl(uint16_t user) {
 }
 
 void CPageFileView::ReleaseEditControl(uint16_t user) {
-  LockedUsers users(*this);
+  ActiveUserTableLock users(*this);
   users.Dequeue(user);
   users.SetState(user, kUserRegistered);
   users.Write();

@@ -23,7 +23,7 @@
 // that machine soon takes over this file.
 //
 // The lease file of Law.tav is .Law.tav.editor. It has three lines: the machine
-// (`platform::LockScope::name`), the number that changes, and the name of the user.
+// (`platform::FileLockVisibility::name`), the number that changes, and the name of the user.
 #pragma once
 
 #include <unistd.h>
@@ -129,7 +129,7 @@ class WriterLease {
 
   std::string infobase_;
   std::string path_;  // path of the lease file
-  const platform::LockScope lockScope_;
+  const platform::FileLockVisibility lockScope_;
   Mutex mutex_;
   std::string user_;
   uint32_t acquireCount_ = 0;  // how many times `Acquire` was called without `Release`

@@ -18,7 +18,7 @@ void ThrowDamagedPage(const CTransaction& transaction, uint32_t page) {
   char text[common::kMaxErrorText + 1];
   common::SetErrorString(text, sizeof text, TAV_FAILED, msg::kDamagedInfobase,
                          {transaction.GetFilePath(), page});
-  throw DamagedPage(TAV_FAILED, text);
+  throw DamagedPageException(TAV_FAILED, text);
 }
 
 PageHandle GetExistingPage(CTransaction& transaction, uint32_t pageNumber, Intent intent) {

@@ -14,7 +14,7 @@ constexpr size_t kMaxRoomFromLists = 3840;
 
 }  // namespace
 
-FreeLists::FreeLists(CTransaction& transaction) : transaction_(transaction) {
+FreeSpaceLists::FreeSpaceLists(CTransaction& transaction) : transaction_(transaction) {
   transaction.GetWriteControl();
   if (uint32_t number = transaction.GetAddress(kFreeListsName)) {
     page_ = GetExistingPage(transaction, number, Intent::kWrite);
@@ -29,14 +29,15 @@ FreeLists::FreeLists(CTransaction& transaction) : transaction_(transaction) {
   transaction.SetAddress(kFreeListsName, page_.PageNumber());
 }
 
-void FreeLists::SetHead(size_t list, uint32_t page, size_t room) {
+void FreeSpaceLists::SetHead(size_t list, uint32_t page, size_t room) {
   common::StoreLittleEndian(page_.WritableBytes() + 12 + 4 * list, page);
   if (HasListsBySize())
     common::StoreLittleEndian(page_.WritableBytes() + 3712 + 2 * list, static_cast<uint16_t>(room));
 }
 
 // Returns a page in a list. Throws an exception if the page doesn't refer to the previous page in the list.
-PageHandle FreeLists::GetListedPage(uint32_t pageNumber, VSTREAM_PARTITION partition, uint32_t previous) {
+PageHandle FreeSpaceLists::GetListedPage(uint32_t pageNumber, VSTREAM_PARTITION partition,
+                                         uint32_t previous) {
   PageHandle page = GetExistingPage(transaction_, pageNumber, Intent::kWrite);
   RecordPage record(page.Bytes());
   if (!record.IsValid() || record.Partition() != partition || record.PreviousPage() != previous ||
@@ -45,7 +46,7 @@ PageHandle FreeLists::GetListedPage(uint32_t pageNumber, VSTREAM_PARTITION parti
   return page;
 }
 
-PageHandle FreeLists::Find(VSTREAM_PARTITION partition, size_t minRoom) {
+PageHandle FreeSpaceLists::Find(VSTREAM_PARTITION partition, size_t minRoom) {
   if (minRoom > kMaxRoomFromLists) return {};
   size_t lists = GetListsPerPartition(), first = lists * static_cast<size_t>(partition), list = first;
   if (HasListsBySize()) {
@@ -57,7 +58,7 @@ PageHandle FreeLists::Find(VSTREAM_PARTITION partition, size_t minRoom) {
   return GetListedPage(GetHead(list), partition, 0);
 }
 
-FreeLists::List FreeLists::FindListStartingWith(const PageHandle& page) const {
+FreeSpaceLists::List FreeSpaceLists::FindListStartingWith(const PageHandle& page) const {
   size_t lists = GetListsPerPartition();
   size_t first = lists * static_cast<size_t>(RecordPage(page.Bytes()).Partition());
   for (size_t list = first; list < first + lists; ++list)
@@ -65,7 +66,7 @@ FreeLists::List FreeLists::FindListStartingWith(const PageHandle& page) const {
   return {};
 }
 
-void FreeLists::UnlinkPage(PageHandle& page, List listStartingHere) {
+void FreeSpaceLists::UnlinkPage(PageHandle& page, List listStartingHere) {
   EditRecordPage record(page.WritableBytes());
   uint32_t next = record.NextPage(), previous = record.PreviousPage();
   if (next == kOnNoList) return;
@@ -87,13 +88,13 @@ void FreeLists::UnlinkPage(PageHandle& page, List listStartingHere) {
   record.SetNextPage(kOnNoList);
 }
 
-FreeLists::List FreeLists::FindListForRoom(VSTREAM_PARTITION partition, size_t room) const {
+FreeSpaceLists::List FreeSpaceLists::FindListForRoom(VSTREAM_PARTITION partition, size_t room) const {
   if (room < kMinRoom) return {};
   const size_t lists = GetListsPerPartition();
   return lists * static_cast<size_t>(partition) + (lists > 1 ? room / 256 : 0);
 }
 
-void FreeLists::MoveToFittingList(PageHandle& page) {
+void FreeSpaceLists::MoveToFittingList(PageHandle& page) {
   EditRecordPage record(page.WritableBytes());
   size_t room = record.GetFreeBytes();
   const List headed = FindListStartingWith(page), fitting = FindListForRoom(record.Partition(), room);
@@ -111,7 +112,7 @@ void FreeLists::MoveToFittingList(PageHandle& page) {
 }
 
 // Moves the page to another list only if necessary. This avoids reading its neighbors in the list.
-void FreeLists::UpdateFreeList(PageHandle& page, size_t oldFreeBytes) {
+void FreeSpaceLists::UpdateFreeList(PageHandle& page, size_t oldFreeBytes) {
   const RecordPage record(page.Bytes());
   const List fitting = FindListForRoom(record.Partition(), record.GetFreeBytes());
   const bool isListed = record.NextPage() != kOnNoList;
@@ -121,7 +122,7 @@ void FreeLists::UpdateFreeList(PageHandle& page, size_t oldFreeBytes) {
   MoveToFittingList(page);
 }
 
-void FreeLists::UpdateFreeListAfterDeletion(PageHandle page) {
+void FreeSpaceLists::UpdateFreeListAfterDeletion(PageHandle page) {
   const size_t roomBefore = RecordPage(page.Bytes()).GetFreeBytes();
   if (transaction_.GetPageLockCount(page) == 1) {
     EditRecordPage record(page.WritableBytes());
@@ -134,7 +135,7 @@ void FreeLists::UpdateFreeListAfterDeletion(PageHandle page) {
   UpdateFreeList(page, roomBefore);
 }
 
-void FreeLists::SplitListsBySize() {
+void FreeSpaceLists::SplitListsBySize() {
   if (HasListsBySize()) return;
   std::vector<uint32_t> listed;
   for (uint16_t i = 0; i < kPartitionCount; ++i) {

@@ -24,9 +24,9 @@ constexpr YELLOW_NAME kFreeListsName = 64;
 
 // Finds pages with free space and updates the lists. If the transaction has no lists yet, the constructor
 // creates them.
-class FreeLists {
+class FreeSpaceLists {
  public:
-  explicit FreeLists(CTransaction& transaction);
+  explicit FreeSpaceLists(CTransaction& transaction);
 
   // Returns a page with enough free space for a block of `minRoom` bytes, without removing it from its list.
   // Returns an empty handle if a new page should be used. While a file is being created, there is only one

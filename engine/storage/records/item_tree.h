@@ -22,9 +22,9 @@ enum class OldRecords { kFree, kKeep };
 // A tree of items in a single transaction. Items in its masters (the layers below) are not included. `Item`
 // must be the class for which the element table was made. To find an item, only its key fields are used.
 template <class Item>
-class ItemTree {
+class TypedBtree {
  public:
-  ItemTree(CTransaction& transaction, const BITEMDESCRIPTOR& tree)
+  TypedBtree(CTransaction& transaction, const BITEMDESCRIPTOR& tree)
       : tree_(transaction, tree.root, tree.elements), elements_(tree.elements) {}
 
   const CBPlusTree& GetTree() const { return tree_; }

@@ -35,7 +35,7 @@ Thing MakeThing(CTransaction& pages) {
 // Expects that the pages contain only this item and its records.
 void ExpectContainsOnly(TestPages& pages, const Thing& thing) {
   TreeChecker checker(pages);
-  checker.CheckTree(ItemTree<Thing>(pages, kThingTree).GetTree());
+  checker.CheckTree(TypedBtree<Thing>(pages, kThingTree).GetTree());
   checker.CheckRecord(kText, thing.text);
   checker.CheckRecord(kStyle, thing.object);
   if (auto* value = std::get_if<VHANDLE>(&thing.value)) checker.CheckRecord(kRegistry, *value);
@@ -43,9 +43,9 @@ void ExpectContainsOnly(TestPages& pages, const Thing& thing) {
   pages.ExpectValid(checker);
 }
 
-TEST(ItemTree, DeletesRecordsThatAnItemNoLongerRefersTo) {
+TEST(TypedBtree, DeletesRecordsThatAnItemNoLongerRefersTo) {
   TestPages pages;
-  ItemTree<Thing> things(pages, kThingTree);
+  TypedBtree<Thing> things(pages, kThingTree);
   Thing thing = MakeThing(pages);
   EXPECT_TRUE(things.Add(thing));
   EXPECT_FALSE(things.Add(thing));
@@ -65,10 +65,10 @@ TEST(ItemTree, DeletesRecordsThatAnItemNoLongerRefersTo) {
   ExpectContainsOnly(pages, {});
 }
 
-TEST(ItemTree, CopiesAnItemWithItsRecords) {
+TEST(TypedBtree, CopiesAnItemWithItsRecords) {
   TestPages source, target;
   Thing thing = MakeThing(source);
-  ItemTree<Thing> copies(target, kThingTree);
+  TypedBtree<Thing> copies(target, kThingTree);
   copies.CopyDeepFrom(EntryStatus::Live, thing, source);
   copies.CopyDeepFrom(EntryStatus::Live, thing, source);
   Thing copy{.number = 5};

@@ -24,7 +24,7 @@ bool RemoveGapsBeforeWriting(CTransaction& transaction, PageHandle& page) {
 bool SetHooks() {
   for (uint16_t i = 0; i < kPartitionCount; ++i)
     SetPageFlushProc(kFirstRecordPage + i, RemoveGapsBeforeWriting);
-  SetFinishNewFileProc([](CTransaction& transaction) { FreeLists(transaction).SplitListsBySize(); });
+  SetFinishNewFileProc([](CTransaction& transaction) { FreeSpaceLists(transaction).SplitListsBySize(); });
   return true;
 }
 
@@ -93,7 +93,7 @@ VHANDLE CVRTLSession::Append(common::Bytes bytes, VHANDLE& last, bool hasMore) c
   VHANDLE first;
   do {
     size_t needed = bytes.size() + kLinkSize * (!last.IsNull() + hasMore);
-    std::optional<FreeLists> lists;
+    std::optional<FreeSpaceLists> lists;
     PageHandle page;
     if (needed < kEmptyPageRoom) page = lists.emplace(*transaction_).Find(partition_, needed);
     if (!page) page = NewRecordPage(*transaction_, partition_);
@@ -147,7 +147,7 @@ std::vector<uint8_t> CVRTLSession::ReadWithoutCaching(VHANDLE record, size_t exp
   }
 }
 
-VHANDLE CVRTLSession::Replace(VHANDLE record, std::span<const Splice> changes,
+VHANDLE CVRTLSession::Replace(VHANDLE record, std::span<const ByteRangeReplacement> changes,
                               std::span<const BlockPosition> knownBlocks) const {
   ReplaceProgress reached{{record, 0}};
   // `inserted` and `removed` are the numbers of bytes inserted and removed so far. `changed` is an offset in
@@ -155,7 +155,7 @@ VHANDLE CVRTLSession::Replace(VHANDLE record, std::span<const Splice> changes,
   size_t inserted = 0, removed = 0, changed = 0;
   for (auto next = changes.begin(); next != changes.end();) {
     // Combine adjacent changes. Otherwise, the record could be empty between two of them.
-    Splice change = *next++;
+    ByteRangeReplacement change = *next++;
     for (; next != changes.end() && next->offset == change.End(); ++next) {
       change.removed += next->removed;
       change.inserted.insert(change.inserted.end(), next->inserted.begin(), next->inserted.end());
@@ -225,7 +225,7 @@ bool CVRTLSession::Resize(RecordBlock changedBlock, size_t position, size_t remo
   if (transaction_->GetPageLockCount(page) != 1 ||
       !record.Splice(*block, block->GetLinkSize() + position, removedCount, inserted))
     return false;
-  FreeLists(*transaction_).UpdateFreeList(page, roomBefore);
+  FreeSpaceLists(*transaction_).UpdateFreeList(page, roomBefore);
   return true;
 }
 
@@ -301,12 +301,12 @@ VHANDLE CVRTLSession::Rebuild(VHANDLE record, ReplaceProgress& progress, size_t 
 void CVRTLSession::FreeBlock(VHANDLE block) const {
   PageHandle page = GetExistingPage(*transaction_, block.page, Intent::kWrite);
   EditRecordPage(page.WritableBytes()).MarkFreed(block.slot);
-  FreeLists(*transaction_).UpdateFreeListAfterDeletion(std::move(page));
+  FreeSpaceLists(*transaction_).UpdateFreeListAfterDeletion(std::move(page));
 }
 
 void CVRTLSession::Free(VHANDLE record) const {
   if (record.IsNull()) return;
-  FreeLists lists(*transaction_);
+  FreeSpaceLists lists(*transaction_);
   std::optional<RecordBlock> block = RecordBlock::First(*transaction_, record, Intent::kWrite);
   while (block) {
     if (block->IsFreed()) ThrowDamagedPage(*transaction_, block->Page());
@@ -381,7 +381,7 @@ VHANDLE Reservation::Store(common::Bytes bytes) {
 void Reservation::FinishReservation() {
   CTransaction& transaction = session_.GetTransaction();
   for (PageHandle* page : {&pageWithRoom_, &page_}) {
-    if (*page) FreeLists(transaction).MoveToFittingList(*page);
+    if (*page) FreeSpaceLists(transaction).MoveToFittingList(*page);
     page->Release();
   }
   roomLeft_ = 0;

@@ -63,7 +63,7 @@ class CVRTLSession {
   //
   // `knownBlocks` can contain some of the record's blocks, in order. The function then finds the parts to
   // replace faster.
-  VHANDLE Replace(VHANDLE record, std::span<const Splice> changes,
+  VHANDLE Replace(VHANDLE record, std::span<const ByteRangeReplacement> changes,
                   std::span<const BlockPosition> knownBlocks = {}) const;
   // Deletes a record. Does nothing if the handle is null.
   void Free(VHANDLE record) const;

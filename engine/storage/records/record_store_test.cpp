@@ -80,7 +80,7 @@ TEST_P(RecordStoreTest, KeepsEveryRecordThroughRandomChanges) {
         // Replace parts of a record.
         auto record = std::next(stored.begin(), Pick(random, stored.size() - 1));
         auto [partition, content] = record->second;
-        std::vector<Splice> changes;
+        std::vector<ByteRangeReplacement> changes;
         for (size_t at = 0, count = 1 + Pick(random, 3); count > 0; --count) {
           at += Pick(random, content.size() - at);
           const size_t removed = Pick(random, (content.size() - at) / count);
@@ -108,7 +108,7 @@ TEST_P(RecordStoreTest, KeepsEveryRecordThroughRandomChanges) {
         }
         reservation.FinishReservation();
       }
-      if (step == 400) FreeLists(pages).SplitListsBySize();
+      if (step == 400) FreeSpaceLists(pages).SplitListsBySize();
 
       TreeChecker checker(pages);
       for (const auto& [at, record] : stored) checker.CheckRecord(record.first, {at.first, at.second});

@@ -8,7 +8,7 @@
 namespace storage {
 
 // Replaces `removed` bytes at `offset` with the bytes in `inserted`.
-struct Splice {
+struct ByteRangeReplacement {
   size_t offset = 0;
   size_t removed = 0;
   std::vector<uint8_t> inserted;

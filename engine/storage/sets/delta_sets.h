@@ -7,7 +7,7 @@ namespace storage {
 
 // The members that were added to a set and removed from it. No record is in both sets. Call `Add` only with
 // records that aren't in the set after all earlier changes, and `Remove` only with records that are.
-struct DeltaSets {
+struct LargeSetChanges {
   Set added, removed;
 
   void Add(const Set& records) { Move(records, removed, added); }

@@ -216,9 +216,9 @@ CFreqSet CFreqSet::Decode(std::vector<uint8_t> stored) {
 // Each stored frequency takes up one or more half-bytes. The bytes after a change can be kept only if they
 // move by whole bytes. If they would move by half a byte, the next frequencies are also written again, until
 // the rest moves by whole bytes, or until `ShiftByHalfByte` can add the missing half-byte.
-std::vector<Splice> GetFrequencyChanges(Bytes stored, std::span<const MemberChange> changes,
-                                        const CFreqSet& newFrequencies) {
-  std::vector<Splice> splices;
+std::vector<ByteRangeReplacement> GetFrequencyChanges(Bytes stored, std::span<const MemberChange> changes,
+                                                      const CFreqSet& newFrequencies) {
+  std::vector<ByteRangeReplacement> splices;
   GroupReader in(stored);
   FreqReader frequencies(newFrequencies);
   const auto frequencyOf = [&](const MemberChange& change) {
@@ -259,7 +259,7 @@ std::vector<Splice> GetFrequencyChanges(Bytes stored, std::span<const MemberChan
     }
 
     const size_t to = hasMore ? in.At() : stored.size() * 2;
-    Splice splice{from / 2, (to + 1) / 2 - from / 2, out.Finish()};
+    ByteRangeReplacement splice{from / 2, (to + 1) / 2 - from / 2, out.Finish()};
     if (to % 2) splice.inserted.back() |= GroupAt(stored, to) << 4;
     if (!std::ranges::equal(splice.inserted, stored.subspan(splice.offset, splice.removed)))
       splices.push_back(std::move(splice));
@@ -463,9 +463,10 @@ COffsetSet COffsetSet::Decode(const std::function<Bytes()>& readNextChunk,
   return Decode(std::move(lists));
 }
 
-std::vector<Splice> GetOffsetChanges(const std::function<Bytes()>& readNextChunk,
-                                     std::span<const MemberChange> changes, const COffsetSet& newOffsets) {
-  std::vector<Splice> splices;
+std::vector<ByteRangeReplacement> GetOffsetChanges(const std::function<Bytes()>& readNextChunk,
+                                                   std::span<const MemberChange> changes,
+                                                   const COffsetSet& newOffsets) {
+  std::vector<ByteRangeReplacement> splices;
   OffsetReader offsets(newOffsets);
   Bytes chunk;
   uint32_t lists = 0;  // number of lists read so far

@@ -177,13 +177,15 @@ struct MemberChange {
   uint32_t newOrdinal;  // index in the new hits, or kRemoved
 };
 // Returns the changes to the stored frequencies of a term. `changes` must be in increasing order.
-std::vector<Splice> GetFrequencyChanges(common::Bytes stored, std::span<const MemberChange> changes,
-                                        const CFreqSet& newFrequencies);
+std::vector<ByteRangeReplacement> GetFrequencyChanges(common::Bytes stored,
+                                                      std::span<const MemberChange> changes,
+                                                      const CFreqSet& newFrequencies);
 // Returns the changes to the stored word positions of a term. `readNextChunk` returns the next chunk of the
 // stored positions, or an empty one at the end. It is called only until the last changed record has been
 // read.
-std::vector<Splice> GetOffsetChanges(const std::function<common::Bytes()>& readNextChunk,
-                                     std::span<const MemberChange> changes, const COffsetSet& newOffsets);
+std::vector<ByteRangeReplacement> GetOffsetChanges(const std::function<common::Bytes()>& readNextChunk,
+                                                   std::span<const MemberChange> changes,
+                                                   const COffsetSet& newOffsets);
 
 // Creates masks that show approximately where a term occurs in a record. This is much faster than decoding
 // the positions. For each position, bit (position + 1) modulo 64 is set. If the positions are unknown, all

@@ -124,7 +124,7 @@ TEST(Hits, ChangesKeepOtherFrequenciesInPlace) {
       if (change->existed) frequencies.erase(at);
       if (change->newOrdinal != MemberChange::kRemoved) frequencies.insert(at, added[change->newOrdinal]);
     }
-    const std::vector<Splice> splices = GetFrequencyChanges(stored, changes, now);
+    const std::vector<ByteRangeReplacement> splices = GetFrequencyChanges(stored, changes, now);
     for (auto splice = splices.rbegin(); splice != splices.rend(); ++splice) {
       ASSERT_LT(splice->inserted.size(), 1000u) << step;
       const auto at = stored.erase(stored.begin() + splice->offset, stored.begin() + splice->End());
@@ -151,7 +151,7 @@ TEST(Hits, IncompleteDataHasNoFurtherHits) {
       const auto member = static_cast<uint32_t>(random() % 40);
       const MemberChange changes[] = {{member, random() % 2 == 0, 0},
                                       {member + 2, true, MemberChange::kRemoved}};
-      for (const Splice& splice : GetFrequencyChanges(stored, changes, {}))
+      for (const ByteRangeReplacement& splice : GetFrequencyChanges(stored, changes, {}))
         ASSERT_LE(splice.End(), stored.size());
       CFreqSet set = CFreqSet::Decode(stored);
       FreqReader(set).GetFrequency(random());

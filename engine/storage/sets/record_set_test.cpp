@@ -108,7 +108,7 @@ TEST(RecordSet, OperationsMatchStdSets) {
     ASSERT_EQ(Intersects(setA, setB), !both.empty());
     ASSERT_EQ(IsSubset(setA, setB), onlyA.empty());
 
-    DeltaSets delta;
+    LargeSetChanges delta;
     delta.Add(Difference(setB, setA));
     Set gone = Intersection(delta.ApplyTo(setA), setC);
     delta.Remove(gone);

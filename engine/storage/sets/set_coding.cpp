@@ -521,7 +521,7 @@ class SetChanger {
   // stored set.
   std::optional<Set> rewritten_;
   CTumbler before_;
-  Splice splice_;
+  ByteRangeReplacement splice_;
   bool differs_ = false;
   SetChange change_;
 };

@@ -56,7 +56,7 @@ class SetEncoder {
 // Describes how a stored set changes when members are removed and added.
 struct SetChange {
   std::vector<MemberChange> members;
-  std::vector<Splice> splices;
+  std::vector<ByteRangeReplacement> splices;
   int64_t countChange = 0;    // change in the number of members
   bool becomesEmpty = false;  // true if no members are left
 };

@@ -110,7 +110,7 @@ class StoredPart {
   }
   // Returns true if the stored part has at least `size` bytes.
   bool HasBytes(uint64_t size) { return size_ >= size || in_->SeekForward(size - size_) == size - size_; }
-  void Change(const std::vector<Splice>& splices) {
+  void Change(const std::vector<ByteRangeReplacement>& splices) {
     in_.reset();
     if (!splices.empty()) stored_ = session_.Replace(stored_, splices, readBlocks_);
   }

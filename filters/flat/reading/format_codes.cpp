@@ -11,7 +11,7 @@ namespace {
 constexpr uint32_t kAutomaticTextColor = TAVCOLOR_SPECIAL, kAutomaticBackground = TAVCOLOR_SPECIAL | 0xFFFFFF;
 constexpr uint8_t kAnsi = 1, kDoubleLine = 2;
 
-void ReadAttribute(const Attribute& attribute, Parameters& in, tagTAVCHARA& format) {
+void ReadAttribute(const Attribute& attribute, TagParameterReader& in, tagTAVCHARA& format) {
   const bool isDouble =
       attribute.bit == TAVCHAR_UNDERLINE && in.AcceptBeforeNumber(kColon) && in.ReadByte() == kDoubleLine;
   const std::optional<uint8_t> state = in.ReadSign();
@@ -19,7 +19,7 @@ void ReadAttribute(const Attribute& attribute, Parameters& in, tagTAVCHARA& form
   format.mask = state ? format.mask | attribute.bit : format.mask & ~attribute.bit;
 }
 
-void ReadFont(Parameters& in, flt::CFltChar& format) {
+void ReadFont(TagParameterReader& in, flt::CFltChar& format) {
   const std::string name = in.Accept(kColon) ? in.ReadOptionalName() : "";
   uint32_t family = 0, charSet = kAnsi;
   while (true) {
@@ -37,24 +37,24 @@ void ReadFont(Parameters& in, flt::CFltChar& format) {
   if (name.empty()) format.mask &= ~TAVCHAR_FONT;
 }
 
-std::optional<uint32_t> AcceptColor(Parameters& in, uint32_t automatic) {
+std::optional<uint32_t> AcceptColor(TagParameterReader& in, uint32_t automatic) {
   if (!in.Accept(kColon) || in.IsNext('>')) return std::nullopt;
   return in.ReadColor(automatic);
 }
 
 // Skips a colon, unless a word follows it, and reports whether a number comes next. In some codes, the number
 // after the colon may be missing.
-bool HasNumber(Parameters& in) {
+bool HasNumber(TagParameterReader& in) {
   return !in.PeekWord(kColon) && in.Accept(kColon) && in.IsNumberNext();
 }
 
-int32_t ReadMeasureOrZero(Parameters& in) {
+int32_t ReadMeasureOrZero(TagParameterReader& in) {
   return HasNumber(in) ? in.ReadMeasure() : 0;
 }
 
 // Reads the indents of a paragraph or table. A paragraph's left and right indents can't be negative, but a
 // table's can.
-void ReadIndents(Parameters& in, flt::CFltPara& para, bool isTable) {
+void ReadIndents(TagParameterReader& in, flt::CFltPara& para, bool isTable) {
   enum { kLeft, kRight, kFirst };
   constexpr WordValue kIndents[] = {{"LF"_w, kLeft}, {"RT"_w, kRight}, {"FI"_w, kFirst}};
   flt::CFltPara indents;
@@ -82,7 +82,7 @@ void ReadIndents(Parameters& in, flt::CFltPara& para, bool isTable) {
     in.Warn(msg::kFirstIndentRange);
 }
 
-int32_t ReadLineSpacing(Parameters& in) {
+int32_t ReadLineSpacing(TagParameterReader& in) {
   const double lines = in.Expect(kColon).ReadNumber();
   if (lines < 0 || lines >= 256) throw BadCode{msg::kOutOfRange};
   const auto parts = std::min(static_cast<int32_t>(std::lround(lines * 256)), 0xFFFF);
@@ -90,13 +90,13 @@ int32_t ReadLineSpacing(Parameters& in) {
 }
 
 template <size_t kCount>
-uint32_t ReadKeywordOrZero(Parameters& in, const WordValue (&table)[kCount]) {
+uint32_t ReadKeywordOrZero(TagParameterReader& in, const WordValue (&table)[kCount]) {
   const std::optional<uint32_t> value = FindValue(table, in.Expect(kComma).ReadKeyword());
   if (!value) in.Warn(msg::kBadParameter);
   return value.value_or(0);
 }
 
-void ReadTabs(Parameters& in, flt::CFltPara& para) {
+void ReadTabs(TagParameterReader& in, flt::CFltPara& para) {
   std::vector<tagTAVTAB> tabs;
   for (size_t count = 0; !in.PeekWord(kSeparator) && in.Accept(kSeparator) && !in.IsNext('>'); ++count) {
     tagTAVTAB tab{in.ReadTabPosition()};
@@ -111,7 +111,7 @@ void ReadTabs(Parameters& in, flt::CFltPara& para) {
 
 // Reads borders in the older form: the widths of the four sides, a color for all of them, their distances
 // from the text, and the color of the shading.
-void ReadOlderBorders(Parameters& in, Borders& borders) {
+void ReadOlderBorders(TagParameterReader& in, Borders& borders) {
   const auto inches = [&](Delimiter delimiter) {
     const double number = in.Expect(delimiter).ReadNumber();
     if (number < 0 || number > 1) throw BadCode{msg::kOutOfRange};
@@ -126,7 +126,7 @@ void ReadOlderBorders(Parameters& in, Borders& borders) {
   borders.shade = {shade & TAVCOLOR_SPECIAL ? 0 : 1, shade};
 }
 
-void ReadBorders(Parameters& in, Borders& borders) {
+void ReadBorders(TagParameterReader& in, Borders& borders) {
   const auto isSide = [](CodeWord word) { return word == "AL"_w || FindValue(Borders::kWords, word); };
   if (!isSide(in.PeekWord(kColon))) return ReadOlderBorders(in, borders);
   for (Delimiter before = kColon; isSide(in.PeekWord(before)); before = kComma) {
@@ -141,7 +141,7 @@ void ReadBorders(Parameters& in, Borders& borders) {
 
 }  // namespace
 
-void ReadCharacterCode(CodeWord code, Parameters& parameters, Formats& formats) {
+void ReadCharacterCode(CodeWord code, TagParameterReader& parameters, Formats& formats) {
   flt::CFltChar& format = formats.character;
   switch (code) {
     case "FT"_w:
@@ -175,7 +175,7 @@ void ReadCharacterCode(CodeWord code, Parameters& parameters, Formats& formats) 
   }
 }
 
-void ReadParagraphCode(CodeWord code, Parameters& parameters, Formats& formats) {
+void ReadParagraphCode(CodeWord code, TagParameterReader& parameters, Formats& formats) {
   flt::CFltPara& para = formats.para;
   switch (code) {
     case "JU"_w:
@@ -211,7 +211,7 @@ void ReadParagraphCode(CodeWord code, Parameters& parameters, Formats& formats) 
   }
 }
 
-void ReadTableCode(CodeWord code, Parameters& parameters, Formats& formats) {
+void ReadTableCode(CodeWord code, TagParameterReader& parameters, Formats& formats) {
   tagTAVTABLE& table = formats.table;
   if (code == "IN"_w) return ReadIndents(parameters, formats.para, true);
   if (code != "HG"_w && code != "VG"_w) return ReadParagraphCode(code, parameters, formats);
@@ -219,7 +219,7 @@ void ReadTableCode(CodeWord code, Parameters& parameters, Formats& formats) {
   table.mask |= code == "HG"_w ? TAVTABLE_GAP : TAVTABLE_PADDING;
 }
 
-void ReadCellCode(CodeWord code, Parameters& parameters, Formats& formats) {
+void ReadCellCode(CodeWord code, TagParameterReader& parameters, Formats& formats) {
   switch (code) {
     case "HI"_w:
       formats.cell.height = ReadMeasureOrZero(parameters);

@@ -32,9 +32,9 @@ struct Formats {
 };
 
 // These functions read the parameters of a code and change `formats` accordingly.
-void ReadCharacterCode(CodeWord code, Parameters& parameters, Formats& formats);
-void ReadParagraphCode(CodeWord code, Parameters& parameters, Formats& formats);
-void ReadTableCode(CodeWord code, Parameters& parameters, Formats& formats);
-void ReadCellCode(CodeWord code, Parameters& parameters, Formats& formats);
+void ReadCharacterCode(CodeWord code, TagParameterReader& parameters, Formats& formats);
+void ReadParagraphCode(CodeWord code, TagParameterReader& parameters, Formats& formats);
+void ReadTableCode(CodeWord code, TagParameterReader& parameters, Formats& formats);
+void ReadCellCode(CodeWord code, TagParameterReader& parameters, Formats& formats);
 
 }  // namespace flat

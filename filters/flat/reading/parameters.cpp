@@ -22,7 +22,7 @@ bool IsHexDigit(int c) {
 }
 
 template <class Test>
-std::string ReadWhile(Source& source, Test test, size_t maxSize) {
+std::string ReadWhile(BufferedTextReader& source, Test test, size_t maxSize) {
   std::string text;
   for (int c; test(c = source.Peek()); source.Skip())
     if (text.size() < maxSize) text += static_cast<char>(c);
@@ -38,16 +38,16 @@ uint64_t ReadDigits(const std::string& digits, int base) {
 
 }  // namespace
 
-void Parameters::SkipBlanks() {
+void TagParameterReader::SkipBlanks() {
   while (source->Peek() == ' ' || source->Peek() == '\t') source->Skip();
 }
 
-bool Parameters::IsNext(char character) {
+bool TagParameterReader::IsNext(char character) {
   SkipBlanks();
   return source->Peek() == character;
 }
 
-bool Parameters::Accept(Delimiter delimiter) {
+bool TagParameterReader::Accept(Delimiter delimiter) {
   constexpr std::string_view kCharacters[] = {":", ",", ",;:", ">"};
   SkipBlanks();
   for (const char c : kCharacters[delimiter]) {
@@ -58,59 +58,59 @@ bool Parameters::Accept(Delimiter delimiter) {
   return false;
 }
 
-Parameters& Parameters::Expect(Delimiter delimiter) {
+TagParameterReader& TagParameterReader::Expect(Delimiter delimiter) {
   const int next = source->Peek();
   const bool isInName = source->GetOffset() == nameEnd_ && next > ' ' && !std::strchr(",;:>", next);
   if (Accept(delimiter)) return *this;
-  if (source->Peek() == Source::kEnd) Warn(msg::kUnexpectedEnd);
+  if (source->Peek() == BufferedTextReader::kEnd) Warn(msg::kUnexpectedEnd);
   throw BadCode{isInName ? msg::kNameNeedsQuotes : msg::kColonExpected + delimiter};
 }
 
-CodeWord Parameters::PeekWord() {
+CodeWord TagParameterReader::PeekWord() {
   SkipBlanks();
   const int first = source->Peek(), second = source->Peek(1);
   if (!IsCapital(first) || !IsCapital(second) || IsNameCharacter(source->Peek(2))) return kNoWord;
   return MakeWord(static_cast<char>(first), static_cast<char>(second));
 }
 
-CodeWord Parameters::PeekWord(Delimiter delimiter) {
+CodeWord TagParameterReader::PeekWord(Delimiter delimiter) {
   const uint64_t before = source->GetOffset();
   const CodeWord word = Accept(delimiter) ? PeekWord() : kNoWord;
   source->Seek(before);
   return word;
 }
 
-CodeWord Parameters::ReadWord(Delimiter delimiter) {
+CodeWord TagParameterReader::ReadWord(Delimiter delimiter) {
   return PeekWord(delimiter) ? Expect(delimiter).ReadKeyword() : kNoWord;
 }
 
-CodeWord Parameters::ReadKeyword() {
+CodeWord TagParameterReader::ReadKeyword() {
   const CodeWord word = PeekWord();
   if (!word) throw BadCode{msg::kBadParameter};
   source->Skip(2);
   return word;
 }
 
-bool Parameters::Accept(Delimiter delimiter, CodeWord word) {
+bool TagParameterReader::Accept(Delimiter delimiter, CodeWord word) {
   return PeekWord(delimiter) == word && ReadWord(delimiter);
 }
 
-bool Parameters::AcceptBeforeNumber(Delimiter delimiter) {
+bool TagParameterReader::AcceptBeforeNumber(Delimiter delimiter) {
   const uint64_t before = source->GetOffset();
   if (Accept(delimiter) && IsNumberNext()) return true;
   source->Seek(before);
   return false;
 }
 
-bool Parameters::AcceptCommaUnless(std::initializer_list<CodeWord> words) {
+bool TagParameterReader::AcceptCommaUnless(std::initializer_list<CodeWord> words) {
   return std::ranges::find(words, PeekWord(kComma)) == words.end() && Accept(kComma);
 }
 
-std::string Parameters::ReadQuotedText(size_t maxLength) {
+std::string TagParameterReader::ReadQuotedText(size_t maxLength) {
   std::string text;
   for (source->Skip();; source->Skip()) {
     const int c = source->Peek();
-    if (c == Source::kEnd) return text;
+    if (c == BufferedTextReader::kEnd) return text;
     if (c < ' ') throw BadCode{msg::kBadCharacter};
     if (c == '"') {
       source->Skip();
@@ -120,20 +120,20 @@ std::string Parameters::ReadQuotedText(size_t maxLength) {
   }
 }
 
-std::string Parameters::ReadOptionalName(size_t maxLength) {
+std::string TagParameterReader::ReadOptionalName(size_t maxLength) {
   if (IsNext('"')) return ReadQuotedText(maxLength);
   const std::string name = ReadWhile(*source, IsNameCharacter, maxLength);
   if (!name.empty()) nameEnd_ = source->GetOffset();
   return name;
 }
 
-std::string Parameters::ReadName(size_t maxLength) {
+std::string TagParameterReader::ReadName(size_t maxLength) {
   std::string name = ReadOptionalName(maxLength);
   if (name.empty()) throw BadCode{msg::kEmptyParameter};
   return name;
 }
 
-FileName Parameters::ReadFileName() {
+FileName TagParameterReader::ReadFileName() {
   SkipBlanks();
   const uint64_t start = source->GetOffset();
   FileName file{ReadName(kMaxFileName), {}};
@@ -147,12 +147,12 @@ FileName Parameters::ReadFileName() {
   return file;
 }
 
-std::string Parameters::ReadBlock() {
+std::string TagParameterReader::ReadBlock() {
   std::string text;
   bool isQuoted = false;
   for (size_t open = 0;; source->Skip()) {
     const int c = source->Peek();
-    if (c == Source::kEnd) throw BadCode{msg::kCodeEndExpected};
+    if (c == BufferedTextReader::kEnd) throw BadCode{msg::kCodeEndExpected};
     if (c == '"') {
       isQuoted = !isQuoted;
     } else if (!isQuoted && c == '<' && source->Peek(1) == '<') {
@@ -167,19 +167,19 @@ std::string Parameters::ReadBlock() {
   }
 }
 
-std::optional<uint8_t> Parameters::ReadSign() {
+std::optional<uint8_t> TagParameterReader::ReadSign() {
   if (!IsNext('+') && !IsNext('-')) return std::nullopt;
   const bool isOn = source->Peek() == '+';
   source->Skip();
   return isOn;
 }
 
-bool Parameters::IsNumberNext() {
+bool TagParameterReader::IsNumberNext() {
   SkipBlanks();
   return IsNumberCharacter(source->Peek());
 }
 
-double Parameters::ReadNumber() {
+double TagParameterReader::ReadNumber() {
   SkipBlanks();
   const std::string text = ReadWhile(*source, IsNumberCharacter, kMaxDigits);
   if (text.empty()) throw BadCode{msg::kEmptyParameter};
@@ -188,7 +188,7 @@ double Parameters::ReadNumber() {
   return number;
 }
 
-uint8_t Parameters::ReadByte() {
+uint8_t TagParameterReader::ReadByte() {
   const bool isHex = IsNext('$');
   if (isHex) source->Skip();
   if (!isHex && IsLetter(source->Peek())) throw BadCode{msg::kDigitsExpected};
@@ -198,14 +198,14 @@ uint8_t Parameters::ReadByte() {
   return static_cast<uint8_t>(number);
 }
 
-uint32_t Parameters::Count() {
+uint32_t TagParameterReader::Count() {
   SkipBlanks();
   const uint64_t number = ReadDigits(ReadWhile(*source, IsDigit, kMaxDigits), 10);
   if (number > UINT32_MAX) throw BadCode{msg::kOutOfRange};
   return static_cast<uint32_t>(number);
 }
 
-uint32_t Parameters::ReadColor(uint32_t automaticColor) {
+uint32_t TagParameterReader::ReadColor(uint32_t automaticColor) {
   if (PeekWord() == "DC"_w && ReadKeyword()) return automaticColor;
   uint32_t color = ReadByte();
   color |= Expect(kComma).ReadByte() << 8;
@@ -213,7 +213,7 @@ uint32_t Parameters::ReadColor(uint32_t automaticColor) {
   return Accept(kComma, "DC"_w) ? color | TAVCOLOR_SPECIAL : color;
 }
 
-tagTAVID Parameters::ReadId() {
+tagTAVID TagParameterReader::ReadId() {
   constexpr size_t kDigitsInWord = 8;
   Accept(kColon);
   SkipBlanks();
@@ -226,21 +226,21 @@ tagTAVID Parameters::ReadId() {
   }
 }
 
-std::optional<tagTAVID> Parameters::AcceptId(Delimiter delimiter) {
+std::optional<tagTAVID> TagParameterReader::AcceptId(Delimiter delimiter) {
   if (!Accept(delimiter, "ID"_w)) return std::nullopt;
   return ReadId();
 }
 
-uint32_t Parameters::ReadReplaceMode() {
+uint32_t TagParameterReader::ReadReplaceMode() {
   if (ReadSign() == 0) return FLTDEF_KEEP;
   return IsNext('+') && ReadSign() ? FLTDEF_APPEND : FLTDEF_REPLACE;
 }
 
-uint32_t Parameters::AcceptReplaceMode(uint32_t defaultMode) {
+uint32_t TagParameterReader::AcceptReplaceMode(uint32_t defaultMode) {
   return Accept(kSeparator, "RP"_w) ? ReadReplaceMode() : defaultMode;
 }
 
-std::optional<double> Parameters::ReadUnitAndConvert(double number) {
+std::optional<double> TagParameterReader::ReadUnitAndConvert(double number) {
   SkipBlanks();
   const auto acceptUnit = [&](char first, char second) {
     if ((source->Peek() | 0x20) != first) return false;
@@ -253,30 +253,30 @@ std::optional<double> Parameters::ReadUnitAndConvert(double number) {
   return std::nullopt;
 }
 
-double Parameters::ReadTwips(double number) {
+double TagParameterReader::ReadTwips(double number) {
   return ReadUnitAndConvert(number).value_or(std::round(number * kTwipsInInch));
 }
 
-int32_t Parameters::LimitTwips(double twips, int32_t min, int32_t max) {
+int32_t TagParameterReader::LimitTwips(double twips, int32_t min, int32_t max) {
   if (twips < min || twips > max) Warn(msg::kOutOfRange);
   return static_cast<int32_t>(std::clamp<double>(twips, min, max));
 }
 
-int32_t Parameters::ReadPoints() {
+int32_t TagParameterReader::ReadPoints() {
   constexpr double kRoundingError = 1e-6;
   const double number = ReadNumber();
   return LimitTwips(ReadUnitAndConvert(number).value_or(std::trunc(number * kTwipsInPoint + kRoundingError)),
                     0, kMaxMeasure);
 }
 
-int32_t Parameters::ReadColumnWidth() {
+int32_t TagParameterReader::ReadColumnWidth() {
   const double number = ReadNumber();
   if (!IsNext('%')) return LimitTwips(ReadTwips(number), 0, kMaxMeasure);
   source->Skip();
   return -LimitTwips(std::trunc(number * 100 + 0.5), 0, kMaxMeasure);
 }
 
-int32_t Parameters::ReadTabPosition() {
+int32_t TagParameterReader::ReadTabPosition() {
   if (IsNumberNext()) return ReadMeasure();
   const std::string word = ReadWhile(*source, IsLetter, kMaxName);
   if (common::EqualIgnoringAsciiCase(word, "Center")) return kCenterTab;

@@ -25,17 +25,17 @@ struct FileName {
 
 enum Delimiter { kColon, kComma, kSeparator /* any of , ; : */, kClose };
 
-class Parameters {
+class TagParameterReader {
  public:
   static constexpr size_t kMaxName = 127, kMaxLocator = 511, kMaxFileName = 4095, kAnyLength = SIZE_MAX;
   static constexpr int32_t kMaxMeasure = 32767, kMaxWindowSize = 65535;
 
   // `warn` is called with a message ID if a parameter is wrong, but the code can still be used.
-  explicit Parameters(std::function<void(uint32_t)> warn) : Warn(std::move(warn)) {}
-  Source* source = nullptr;
+  explicit TagParameterReader(std::function<void(uint32_t)> warn) : Warn(std::move(warn)) {}
+  BufferedTextReader* source = nullptr;
   const std::function<void(uint32_t)> Warn;
 
-  Parameters& Expect(Delimiter delimiter);
+  TagParameterReader& Expect(Delimiter delimiter);
   bool Accept(Delimiter delimiter);
   bool IsNext(char character);
   // These two functions accept the delimiter only if it is followed by this word or, in the second case, by

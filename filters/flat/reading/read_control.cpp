@@ -61,7 +61,7 @@ void From_TMF31::HandleInclude(CodeWord code) {
     SendCode(isDefinitions ? TF_INCLUDE_DEF : TF_INCLUDE_TMF, name.c_str());
     return;
   }
-  const auto isSameFile = [&](const Source* file) {
+  const auto isSameFile = [&](const BufferedTextReader* file) {
     return platform::ArePathsEquivalent(path, file->GetPath());
   };
   if (std::ranges::any_of(files_, isSameFile))

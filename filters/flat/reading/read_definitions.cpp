@@ -13,14 +13,14 @@
 namespace flat {
 namespace {
 
-uint16_t ReadVersion(Parameters& in) {
+uint16_t ReadVersion(TagParameterReader& in) {
   const long tenths = std::lround(std::clamp(in.ReadNumber(), 0.0, 255.9) * 10);
   return static_cast<uint16_t>(tenths / 10 << 8 | tenths % 10);
 }
 
 // Reads a text parameter that continues up to the end of the code. Returns it without line ends and without
 // the quotation marks around it.
-std::string ReadInlineText(Parameters& in) {
+std::string ReadInlineText(TagParameterReader& in) {
   in.Accept(kColon);
   const bool isQuoted = in.IsNext('"');
   const std::string block = in.ReadBlock();
@@ -324,8 +324,9 @@ void From_TMF31::HandleInformationEnd(CodeWord) {
 }
 
 void From_TMF31::HandleTitle(CodeWord code) {
-  const std::string text = code == "TP"_w ? in_.Expect(kColon).ReadName()
-                                          : in_.Expect(kColon).ReadOptionalName(Parameters::kAnyLength);
+  const std::string text = code == "TP"_w
+                               ? in_.Expect(kColon).ReadName()
+                               : in_.Expect(kColon).ReadOptionalName(TagParameterReader::kAnyLength);
   // In files for version 3.1, the name of the object with the title page is followed by the name of its
   // handler. The handler isn't needed, so skip its name.
   if (code == "TP"_w && in_.AcceptCommaUnless({"RP"_w})) in_.ReadName();

@@ -8,18 +8,18 @@
 namespace flat {
 namespace {
 
-constexpr size_t kAnyLength = Parameters::kAnyLength;
+constexpr size_t kAnyLength = TagParameterReader::kAnyLength;
 
 // Reads the name of a link's style and the comma that follows.
-std::string ReadStyle(Parameters& in) {
+std::string ReadStyle(TagParameterReader& in) {
   std::string style = in.Expect(kColon).ReadOptionalName();
   in.Expect(kComma);
   return style;
 }
 
 struct LinkedInfobase {
-  explicit LinkedInfobase(Parameters& in) : id(in.AcceptId()) {
-    if (in.AcceptCommaUnless({"ZM"_w})) locator = in.ReadName(Parameters::kMaxLocator);
+  explicit LinkedInfobase(TagParameterReader& in) : id(in.AcceptId()) {
+    if (in.AcceptCommaUnless({"ZM"_w})) locator = in.ReadName(TagParameterReader::kMaxLocator);
   }
   std::optional<tagTAVID> id;
   std::string locator;
@@ -28,18 +28,18 @@ struct LinkedInfobase {
 struct Window {
   // Reads the properties of a popup's window. They begin with a title in quotation marks, or with the width
   // and height. A field and a title can follow in any order.
-  void Read(Parameters& in) {
+  void Read(TagParameterReader& in) {
     if (in.IsNext('"')) {
       title = in.ReadOptionalName(kAnyLength);
     } else {
-      width = static_cast<uint32_t>(in.ReadMeasure(Parameters::kMaxWindowSize));
-      height = static_cast<uint32_t>(in.Expect(kComma).ReadMeasure(Parameters::kMaxWindowSize));
+      width = static_cast<uint32_t>(in.ReadMeasure(TagParameterReader::kMaxWindowSize));
+      height = static_cast<uint32_t>(in.Expect(kComma).ReadMeasure(TagParameterReader::kMaxWindowSize));
     }
     ReadField(in);
     if (title.empty() && in.AcceptCommaUnless({"RP"_w})) title = in.ReadOptionalName(kAnyLength);
     ReadField(in);
   }
-  void ReadField(Parameters& in) {
+  void ReadField(TagParameterReader& in) {
     if (in.Accept(kComma, "FD"_w)) field = in.Expect(kColon).ReadName();
   }
 
@@ -186,7 +186,7 @@ void From_TMF31::SavePopup(const FLTNOTE& note, uint32_t mode) {
     SendCode(TF_NOTE, &note);
     return ReadSubDocument(Scope::kNoteText, kInNote, TF_END_NOTE);
   }
-  std::shared_ptr<SavedText> text = SaveText(kInNote);
+  std::shared_ptr<SavedText> text = CaptureText(kInNote);
   if (!popup.text || mode == FLTDEF_REPLACE) popup.text = std::move(text);
 }
 
@@ -223,7 +223,7 @@ void From_TMF31::HandleCapture(CodeWord) {
   FreeCapture();
   if (SendCode(TF_RESERVED_D1, &capture_) != TFERR_NOT_HANDLED)
     return ReadSubDocument(Scope::kNoteText, kInSubDocument, TF_RESERVED_D2);
-  capturedText_ = SaveText(kInSubDocument);
+  capturedText_ = CaptureText(kInSubDocument);
   SendCode(TF_RESERVED_D2);
 }
 

@@ -11,7 +11,7 @@ namespace {
 
 // Reads a record number such as ",12". Doesn't read anything if a name follows that only begins with a
 // number, such as ",12 Monkeys".
-std::optional<tagTAVID> AcceptRecordNumber(Parameters& in) {
+std::optional<tagTAVID> AcceptRecordNumber(TagParameterReader& in) {
   const uint64_t before = in.source->GetOffset();
   if (in.AcceptBeforeNumber(kComma)) {
     const uint32_t number = in.Count();
@@ -165,7 +165,7 @@ void From_TMF31::HandlePlacedObject(CodeWord) {
   };
   for (int32_t* size : {&placement.width, &placement.height}) {
     readBorders();
-    if (in_.Accept(kComma)) *size = in_.ReadMeasure(Parameters::kMaxWindowSize);
+    if (in_.Accept(kComma)) *size = in_.ReadMeasure(TagParameterReader::kMaxWindowSize);
   }
   readBorders();
   Close();

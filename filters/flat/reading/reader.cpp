@@ -171,7 +171,7 @@ int32_t From_TMF31::Parse(const std::string& path) {
 // is in UTF-16 or contains a zero byte. After other errors, the conversion ends with an exception.
 int32_t From_TMF31::ReadFile(const std::string& path, uint32_t allowedClasses) {
   const flt::WatchedFile watched(path);
-  Source source;
+  BufferedTextReader source;
   if (const int error = source.Open(path)) {
     const bool isMissing = error == platform::kFileNotFound || error == platform::kPathNotFound;
     if (isMissing && !files_.empty() && !failsWithoutInclude_) return TFERR_NOT_FOUND;
@@ -179,7 +179,7 @@ int32_t From_TMF31::ReadFile(const std::string& path, uint32_t allowedClasses) {
                   {path, error, FileErrorText(error)});
     flt::Fail(isMissing ? TFERR_NOT_FOUND : TFERR_FILE);
   }
-  std::vector<Source*> files = files_;
+  std::vector<BufferedTextReader*> files = files_;
   files.push_back(&source);
   const ScopedValue including(files_, std::move(files));
   const ScopedValue current(in_.source, &source);
@@ -207,8 +207,8 @@ int32_t From_TMF31::ReadFile(const std::string& path, uint32_t allowedClasses) {
 void From_TMF31::ReadScope(Scope scope) {
   const ScopedValue current(scope_, &scope);
   const ScopedValue deeper(depth_, depth_ + 1);
-  Source& source = *in_.source;
-  for (int c; !scope.hasEnded && (c = source.Peek()) != Source::kEnd; source.Release()) {
+  BufferedTextReader& source = *in_.source;
+  for (int c; !scope.hasEnded && (c = source.Peek()) != BufferedTextReader::kEnd; source.Release()) {
     if (c == '<' && source.Peek(1) != '<') {
       ReadCode();
     } else if (c >= ' ') {
@@ -227,8 +227,8 @@ void From_TMF31::ReadSubDocument(Scope::Kind kind, uint32_t allowedClasses, TFCO
   if (end != TF_NONE) SendCode(end);
 }
 
-std::shared_ptr<From_TMF31::SavedText> From_TMF31::SaveText(uint32_t allowedClasses) {
-  Source& source = *in_.source;
+std::shared_ptr<From_TMF31::SavedText> From_TMF31::CaptureText(uint32_t allowedClasses) {
+  BufferedTextReader& source = *in_.source;
   const uint64_t startOffset = source.GetOffset();
   const ScopedValue whole(source.keepsAll, true);
   const ScopedValue keeping(savedTextState_, kKeeping);
@@ -263,7 +263,7 @@ void From_TMF31::SendSavedText(SavedText& text, uint32_t allowedClasses, TFCODE 
 }
 
 void From_TMF31::ReadText() {
-  Source& source = *in_.source;
+  BufferedTextReader& source = *in_.source;
   const uint64_t startOffset = source.GetOffset();
   char run[kMaxRunLength];
   size_t length = 0;
@@ -300,8 +300,8 @@ void From_TMF31::RejectText(uint64_t startOffset) {
 // Reports whether the rest of the file contains records. Codes that include other files count as well,
 // because these may contain records.
 bool From_TMF31::HasRecordAhead() {
-  Source& source = *in_.source;
-  for (size_t at = 0; source.Peek(at) != Source::kEnd; ++at) {
+  BufferedTextReader& source = *in_.source;
+  for (size_t at = 0; source.Peek(at) != BufferedTextReader::kEnd; ++at) {
     if (source.Peek(at) != '<' || IsNameCharacter(source.Peek(at + 3))) continue;
     const int first = source.Peek(at + 1), second = source.Peek(at + 2);
     if ((first == 'R' && second == 'D') || (first == 'F' && second == 'I')) return true;
@@ -310,7 +310,7 @@ bool From_TMF31::HasRecordAhead() {
 }
 
 void From_TMF31::ReadCode() {
-  Source& source = *in_.source;
+  BufferedTextReader& source = *in_.source;
   const uint64_t startOffset = source.GetOffset();
   const bool isEnd = source.Peek(1) == '/';
   const int first = source.Peek(1 + isEnd), second = source.Peek(2 + isEnd);
@@ -355,10 +355,10 @@ void From_TMF31::RejectCode(const CodeForm& form, uint64_t startOffset) {
 }
 
 void From_TMF31::SkipCode(uint64_t startOffset) {
-  Source& source = *in_.source;
+  BufferedTextReader& source = *in_.source;
   source.Seek(startOffset);
   bool isQuoted = false;
-  for (int c; (c = source.Peek()) != Source::kEnd && c != '\n';) {
+  for (int c; (c = source.Peek()) != BufferedTextReader::kEnd && c != '\n';) {
     source.Skip();
     if (c == '"') isQuoted = !isQuoted;
     if (c == '>' && !isQuoted) return;

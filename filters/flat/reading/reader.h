@@ -93,9 +93,9 @@ class From_TMF31 final : public flt::CFromFilter {
   // The source of a named popup or a captured text. If the next filter can't store such a text, the reader
   // saves its source, and reads it again wherever the text is used.
   struct SavedText {
-    SavedText(Source& file, uint64_t from, std::shared_ptr<SavedText> capture)
+    SavedText(BufferedTextReader& file, uint64_t from, std::shared_ptr<SavedText> capture)
         : source(file, from), captured(std::move(capture)) {}
-    Source source;
+    BufferedTextReader source;
     // The captured text that was current when this text was saved. It is needed if this text inserts the
     // captured text.
     std::shared_ptr<SavedText> captured;
@@ -109,7 +109,7 @@ class From_TMF31 final : public flt::CFromFilter {
   int32_t ReadFile(const std::string& path, uint32_t allowedClasses);
   void ReadScope(Scope scope);
   void ReadSubDocument(Scope::Kind kind, uint32_t allowedClasses, TFCODE end);
-  std::shared_ptr<SavedText> SaveText(uint32_t allowedClasses);
+  std::shared_ptr<SavedText> CaptureText(uint32_t allowedClasses);
   void SendSavedText(SavedText& text, uint32_t allowedClasses, TFCODE end);
   void ReadText();
   void RejectText(uint64_t startOffset);
@@ -184,9 +184,9 @@ class From_TMF31 final : public flt::CFromFilter {
     // one.
   } indexFields_[2];
 
-  Parameters in_;
+  TagParameterReader in_;
   // All open files; each file includes the next one, and the last one is being read.
-  std::vector<Source*> files_;
+  std::vector<BufferedTextReader*> files_;
   // The definition files that have been read. The key is the full path, and the value is the number of the
   // last source that included the file, counted as in `sourceCount_`.
   std::unordered_map<std::string, size_t> definitionFiles_;

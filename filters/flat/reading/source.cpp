@@ -12,7 +12,7 @@
 
 namespace flat {
 
-Source::Source(Source& file, uint64_t from)
+BufferedTextReader::BufferedTextReader(BufferedTextReader& file, uint64_t from)
     : keepsAll(true),
       path_(file.path_),
       isEncodingKnown_(true),
@@ -24,7 +24,7 @@ Source::Source(Source& file, uint64_t from)
   line_ = firstLine_ = {from, file.line_.start, file.line_.number};
 }
 
-int Source::Open(const std::string& path) {
+int BufferedTextReader::Open(const std::string& path) {
   if (const int error = file_.TryOpen(platform::kOpenShared | platform::kOpenSequential, path)) return error;
   path_ = file_.GetPath();
   size_ = file_.GetSize();
@@ -37,7 +37,7 @@ int Source::Open(const std::string& path) {
   return 0;
 }
 
-bool Source::IsUtf8After(uint64_t offset) {
+bool BufferedTextReader::IsUtf8After(uint64_t offset) {
   std::string block(kBlock, '\0');
   const auto read = [&](uint64_t from) {
     block.resize(kBlock);
@@ -51,12 +51,12 @@ bool Source::IsUtf8After(uint64_t offset) {
   return guess.IsUtf8();
 }
 
-bool Source::ReadAhead(size_t characterCount) {
+bool BufferedTextReader::ReadAhead(size_t characterCount) {
   while (at_ + characterCount >= text_.size() && !hasEnded_) ReadBlock();
   return at_ + characterCount < text_.size();
 }
 
-void Source::ReadBlock() {
+void BufferedTextReader::ReadBlock() {
   std::string block(kBlock, '\0');
   block.resize(file_.ReadAt(read_, block.data(), block.size()));
   const auto isForeign = [](uint8_t byte) { return byte >= 0x80; };
@@ -75,7 +75,7 @@ void Source::ReadBlock() {
   text_ += block;
 }
 
-void Source::ConvertBlock(std::string_view bytes) {
+void BufferedTextReader::ConvertBlock(std::string_view bytes) {
   constexpr size_t kMaxCharacterLength = 4;
   undecoded_ += bytes;
   std::string_view rest = undecoded_;
@@ -101,7 +101,7 @@ void Source::ConvertBlock(std::string_view bytes) {
   undecoded_ = std::string(rest);
 }
 
-void Source::DiscardBlocks() {
+void BufferedTextReader::DiscardBlocks() {
   // To discard text, the rest of the text must be moved to the beginning of `text_`. If a search has read far
   // ahead, this takes long. So wait until at least half of `text_` can be discarded.
   if (at_ < text_.size() / 2) return;
@@ -112,7 +112,7 @@ void Source::DiscardBlocks() {
   while (!foreignLetters_.empty() && foreignLetters_.front().offset < start_) foreignLetters_.pop_front();
 }
 
-std::string Source::GetOriginalText(uint64_t startOffset) const {
+std::string BufferedTextReader::GetOriginalText(uint64_t startOffset) const {
   std::string originalText;
   for (auto letter = std::ranges::lower_bound(foreignLetters_, startOffset, {}, &ForeignLetter::offset);
        letter != foreignLetters_.end() && letter->offset < GetOffset(); ++letter) {
@@ -127,8 +127,8 @@ std::string Source::GetOriginalText(uint64_t startOffset) const {
   return originalText;
 }
 
-std::optional<std::string_view> Source::SkipThrough(std::initializer_list<std::string_view> terminators,
-                                                    size_t* foundIndex) {
+std::optional<std::string_view> BufferedTextReader::SkipThrough(
+    std::initializer_list<std::string_view> terminators, size_t* foundIndex) {
   if (notFound_.contains(*terminators.begin())) return std::nullopt;
   for (size_t ahead = 0; Peek(ahead) != kEnd; ++ahead) {
     if (Peek(ahead) != '<') continue;
@@ -144,7 +144,7 @@ std::optional<std::string_view> Source::SkipThrough(std::initializer_list<std::s
   return std::nullopt;
 }
 
-tagFLTPOSINFO Source::Locate(uint64_t offset) {
+tagFLTPOSINFO BufferedTextReader::Locate(uint64_t offset) {
   if (offset < line_.start) line_ = firstLine_;
   if (offset > line_.countedTo) {
     const std::string_view text = std::string_view(text_).substr(0, offset - start_);
@@ -160,7 +160,7 @@ tagFLTPOSINFO Source::Locate(uint64_t offset) {
           .percent = GetPercent()};
 }
 
-uint32_t Source::GetPercent() const {
+uint32_t BufferedTextReader::GetPercent() const {
   const uint64_t unread = text_.size() - at_;
   return size_
              ? static_cast<uint32_t>(std::min<uint64_t>((read_ - std::min(read_, unread)) * 100 / size_, 100))

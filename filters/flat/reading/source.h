@@ -14,14 +14,14 @@
 
 namespace flat {
 
-class Source {
+class BufferedTextReader {
  public:
   static constexpr int kEnd = -1;
 
-  Source() = default;
+  BufferedTextReader() = default;
   // Copies the text between the position `from` and the current position of another source. The copy stays in
   // memory, so that it can be read repeatedly.
-  Source(Source& file, uint64_t from);
+  BufferedTextReader(BufferedTextReader& file, uint64_t from);
 
   // Opens a file. Returns 0 or a platform::FileError.
   int Open(const std::string& path);

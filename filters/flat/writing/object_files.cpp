@@ -19,8 +19,8 @@ bool IsValidName(std::string_view text) {
 
 }  // namespace
 
-std::string ObjectFiles::Add(std::string_view className, std::string_view sourcePath,
-                             std::string_view extension) {
+std::string EmbeddedObjectFilePaths::Add(std::string_view className, std::string_view sourcePath,
+                                         std::string_view extension) {
   const std::string name(sourcePath.substr(sourcePath.find_last_of("/\\") + 1));
   std::string path = folder_ + '/';
   if ((className == kDataClass || className == kPropertyClass) && IsValidName(name) && name != "." &&
@@ -37,7 +37,7 @@ std::string ObjectFiles::Add(std::string_view className, std::string_view source
   return path;
 }
 
-std::string ObjectFiles::FindFreePath(const std::string& classFolder, const std::string& name) {
+std::string EmbeddedObjectFilePaths::FindFreePath(const std::string& classFolder, const std::string& name) {
   const std::string key = platform::ToLower(classFolder + name);
   if (!numberedFolders_.contains(key) && files_.insert(key).second) return classFolder + name;
   // This file name is already used in all folders that were tried before, so continue with the next folder

@@ -10,9 +10,9 @@
 
 namespace flat {
 
-class ObjectFiles {
+class EmbeddedObjectFilePaths {
  public:
-  explicit ObjectFiles(std::string folder = {}) : folder_(std::move(folder)) {}
+  explicit EmbeddedObjectFilePaths(std::string folder = {}) : folder_(std::move(folder)) {}
 
   // Chooses the path of the file for another object, and creates the folder for it. For data objects and
   // properties, the file has the same name as `sourcePath`.

@@ -6,7 +6,7 @@
 
 namespace flat {
 
-class Output : public flt::OutputFile {
+class TextOutputFile : public flt::OutputFile {
  public:
   using OutputFile::OutputFile;
 
@@ -14,12 +14,12 @@ class Output : public flt::OutputFile {
     guess_ = {};
     return OutputFile::Open(path, shownPath);
   }
-  Output& operator<<(std::string_view text) {
+  TextOutputFile& operator<<(std::string_view text) {
     guess_.Add(text);
     Write(text);
     return *this;
   }
-  Output& operator<<(char character) { return *this << std::string_view(&character, 1); }
+  TextOutputFile& operator<<(char character) { return *this << std::string_view(&character, 1); }
 
   // Reports whether a reader could mistake the encoding of this file for UTF-8, although it is Windows-1252.
   bool LooksLikeUtf8() const { return guess_.HasMultibyteCharacters() && guess_.IsUtf8(); }

@@ -66,9 +66,9 @@ std::string FormatOldBorders(const Borders& borders) {
 
 }  // namespace
 
-class CodeFormatter::Members {
+class MarkupTagFormatter::Members {
  public:
-  Members(const CodeFormatter& spelling, const Delimiters& delimiters, uint32_t mask)
+  Members(const MarkupTagFormatter& spelling, const Delimiters& delimiters, uint32_t mask)
       : delimiters(delimiters), spelling_(spelling), mask_(mask) {}
 
   // Reports whether an attribute must be written.
@@ -101,11 +101,11 @@ class CodeFormatter::Members {
   std::string text;
 
  private:
-  const CodeFormatter& spelling_;
+  const MarkupTagFormatter& spelling_;
   const uint32_t mask_;
 };
 
-std::string CodeFormatter::Quote(std::string_view text) {
+std::string MarkupTagFormatter::Quote(std::string_view text) {
   std::string quoted = "\"";
   for (const char c : text) quoted.append(c == '"' ? 2 : 1, static_cast<uint8_t>(c) < ' ' ? ' ' : c);
   return quoted + '"';
@@ -113,16 +113,16 @@ std::string CodeFormatter::Quote(std::string_view text) {
 
 std::string FormatName(std::string_view name) {
   const bool isWord = name.size() == 2 && IsCapital(name[0]) && IsCapital(name[1]);
-  return name.empty() || isWord || !std::ranges::all_of(name, IsLetter) ? CodeFormatter::Quote(name)
+  return name.empty() || isWord || !std::ranges::all_of(name, IsLetter) ? MarkupTagFormatter::Quote(name)
                                                                         : std::string(name);
 }
 
-std::string CodeFormatter::FormatId(const tagTAVID& id) {
+std::string MarkupTagFormatter::FormatId(const tagTAVID& id) {
   if (id == tagTAVID{id.serial}) return common::FormatPrintf("ID:%X", {id.serial});
   return common::FormatPrintf("ID:%X.%X.%X.%X", {id.replicaHigh, id.replicaLow, id.second, id.serial});
 }
 
-std::string CodeFormatter::FormatMode(uintptr_t mode) const {
+std::string MarkupTagFormatter::FormatMode(uintptr_t mode) const {
   return isVersion31_             ? ""
          : mode == FLTDEF_REPLACE ? ",RP+"
          : mode == FLTDEF_KEEP    ? ",RP-"
@@ -130,7 +130,7 @@ std::string CodeFormatter::FormatMode(uintptr_t mode) const {
                                   : "";
 }
 
-std::string CodeFormatter::FormatMeasure(int32_t twips) const {
+std::string MarkupTagFormatter::FormatMeasure(int32_t twips) const {
   if (twips == 0) return "0";
   switch (unit_) {
     case kTwips:
@@ -144,14 +144,14 @@ std::string CodeFormatter::FormatMeasure(int32_t twips) const {
   }
 }
 
-std::string CodeFormatter::FormatWindowSize(uint32_t width, uint32_t height) const {
+std::string MarkupTagFormatter::FormatWindowSize(uint32_t width, uint32_t height) const {
   const auto size = [&](uint32_t twips) {
     return ',' + FormatMeasure(twips ? static_cast<uint16_t>(twips) : kDefaultWindowSize);
   };
   return size(width) + size(height);
 }
 
-std::string CodeFormatter::FormatColor(uint32_t color) const {
+std::string MarkupTagFormatter::FormatColor(uint32_t color) const {
   return !(color & TAVCOLOR_SPECIAL) ? ':' + FormatRgb(color)
          : isVersion31_              ? ':' + FormatRgb(color) + ",DC"
                                      : ":DC";
@@ -159,7 +159,7 @@ std::string CodeFormatter::FormatColor(uint32_t color) const {
 
 // Returns the parameters for the font in a format. If there is no word for the character set, its number is
 // written.
-std::string CodeFormatter::Font(const tagTAVCHARA& format) const {
+std::string MarkupTagFormatter::Font(const tagTAVCHARA& format) const {
   const CodeWord charSet = FindWord(kCharSets, format.charSet);
   const bool hasNumber = !charSet && format.charSet > kLastLatinCharSet && !isVersion31_;
   return ':' + FormatName(GetFontName(format)) +
@@ -167,8 +167,8 @@ std::string CodeFormatter::Font(const tagTAVCHARA& format) const {
          (hasNumber ? ',' + std::to_string(format.charSet) : FormatWordAfterComma(charSet));
 }
 
-std::string CodeFormatter::FormatCharacterFormat(const tagTAVCHARA& format, const Delimiters& delimiters,
-                                                 uint32_t removedMask) const {
+std::string MarkupTagFormatter::FormatCharacterFormat(const tagTAVCHARA& format, const Delimiters& delimiters,
+                                                      uint32_t removedMask) const {
   Members members(*this, delimiters, format.mask);
   for (const auto& [word, bit, member] : kAttributes) {
     if (bit == TAVCHAR_UNDERLINE && format.mask & bit && format.underline == kDoubleLine) {
@@ -193,7 +193,7 @@ std::string CodeFormatter::FormatCharacterFormat(const tagTAVCHARA& format, cons
   if (removedMask & TAVCHAR_BACKCOLOR) members.Add("BC"_w);
 
   if (members.MustWrite(TAVCHAR_OFFSET, format.offset == 0)) {
-    const CodeFormatter inPoints(unit_ == kTwips ? kTwips : kPoints, isVersion31_);
+    const MarkupTagFormatter inPoints(unit_ == kTwips ? kTwips : kPoints, isVersion31_);
     members.Add(format.offset > 0 ? "SB"_w : "SP"_w,
                 ':' + inPoints.FormatMeasure(std::abs(std::max(format.offset, -INT32_MAX))));
   }
@@ -201,7 +201,7 @@ std::string CodeFormatter::FormatCharacterFormat(const tagTAVCHARA& format, cons
   return members.text;
 }
 
-std::string CodeFormatter::FormatIndents(const tagTAVPARA& format, bool includesDefaults) const {
+std::string MarkupTagFormatter::FormatIndents(const tagTAVPARA& format, bool includesDefaults) const {
   const std::tuple<uint32_t, const char*, int32_t> kIndents[] = {
       {TAVPARA_LEFTINDENT, "LF:", format.leftIndent},
       {TAVPARA_RIGHTINDENT, "RT:", format.rightIndent},
@@ -216,7 +216,7 @@ std::string CodeFormatter::FormatIndents(const tagTAVPARA& format, bool includes
   return isVersion31_ && !text.empty() ? oldForm : text;
 }
 
-std::string CodeFormatter::FormatBorders(const Borders& borders, bool includesDefaults) const {
+std::string MarkupTagFormatter::FormatBorders(const Borders& borders, bool includesDefaults) const {
   const bool areEqual =
       std::all_of(borders.sides, borders.sides + 4, [&](const std::optional<tagTAVBORDER>& side) {
         return side && std::memcmp(&*side, &*borders.sides[0], sizeof *side) == 0;
@@ -234,7 +234,7 @@ std::string CodeFormatter::FormatBorders(const Borders& borders, bool includesDe
   return text;
 }
 
-void CodeFormatter::AddBorders(Members& members, const Borders& borders) const {
+void MarkupTagFormatter::AddBorders(Members& members, const Borders& borders) const {
   const bool writesDefaults = members.delimiters.includesDefaults,
              isShaded = borders.shade && borders.shade->pattern == 1;
   if (isVersion31_) {
@@ -251,8 +251,8 @@ void CodeFormatter::AddBorders(Members& members, const Borders& borders) const {
   if (borders.shade && borders.shade->pattern == 0 && writesDefaults) members.Add("SD"_w, ":NO");
 }
 
-std::string CodeFormatter::FormatParagraphFormat(const tagTAVPARA& original,
-                                                 const Delimiters& delimiters) const {
+std::string MarkupTagFormatter::FormatParagraphFormat(const tagTAVPARA& original,
+                                                      const Delimiters& delimiters) const {
   tagTAVPARA format = original;
   flt::FltCheckParaAttr(&format, true);  // corrects invalid values in the same way as an infobase
   Members members(*this, delimiters, format.mask);
@@ -274,7 +274,7 @@ std::string CodeFormatter::FormatParagraphFormat(const tagTAVPARA& original,
   return members.text;
 }
 
-std::string CodeFormatter::Table(const tagTAVTABLE* original, uint32_t columnCount) const {
+std::string MarkupTagFormatter::Table(const tagTAVTABLE* original, uint32_t columnCount) const {
   const tagTAVTABLE format = original ? *original : tagTAVTABLE{};
   Members members(*this, List(), format.mask);
   std::vector<int32_t> widths(isVersion31_ ? columnCount : 0, kInch);
@@ -303,7 +303,7 @@ std::string CodeFormatter::Table(const tagTAVTABLE* original, uint32_t columnCou
   return "<TA:" + members.text + '>';
 }
 
-std::string CodeFormatter::Cell(const tagTAVCELL* original, flt::CellAttributes attributes) const {
+std::string MarkupTagFormatter::Cell(const tagTAVCELL* original, flt::CellAttributes attributes) const {
   const tagTAVCELL format = original ? *original : tagTAVCELL{};
   Members members(*this, List(), isVersion31_ ? 0 : format.mask);
   if (attributes.flags & FLTCELL_HEADER_COLUMN) members.text += ",HE";
@@ -319,7 +319,7 @@ std::string CodeFormatter::Cell(const tagTAVCELL* original, flt::CellAttributes 
   return "<CE" + members.text + '>';
 }
 
-std::string CodeFormatter::FormatPlacement(const tagTAVXPICTURE* placement) const {
+std::string MarkupTagFormatter::FormatPlacement(const tagTAVXPICTURE* placement) const {
   if (!placement) return "";
   Members members(*this, {",", "", false}, 0);
   if (placement->width || placement->height)

@@ -20,10 +20,10 @@ constexpr Delimiters kOwnCodes{"<", ">"};
 // letters and can't be mistaken for a two-letter word.
 std::string FormatName(std::string_view name);
 
-class CodeFormatter {
+class MarkupTagFormatter {
  public:
   enum Unit { kInches, kTwips, kPoints, kCentimeters };
-  CodeFormatter(Unit unit, bool isVersion31)
+  MarkupTagFormatter(Unit unit, bool isVersion31)
       : unit_(isVersion31 ? kInches : unit), isVersion31_(isVersion31) {}
 
   // Reports whether the file must be readable by version 3.1.

@@ -151,7 +151,7 @@ int32_t ToTMF::DefineField(const Code& code) {
   std::string text = "<FE:" + FormatName(code.Name()) + ',' +
                      (typeWord ? GetLetters(typeWord) : "UR:" + std::to_string(type));
   if (type != kTextField && !ToStringView(field.picture).empty())
-    text += ',' + CodeFormatter::Quote(field.picture);
+    text += ',' + MarkupTagFormatter::Quote(field.picture);
   std::string list;
   for (const auto& [word, bit] : kIndexOptions)
     if (options & bit) list += (list.empty() ? "" : ",") + GetLetters(word);

@@ -56,7 +56,7 @@ bool IsAllowedOnlyInRecords(TFCODE code) {
 
 ToTMF::ToTMF(const flt::FilterStartInfo& start)
     : CToFilter(start),
-      formatter_(static_cast<CodeFormatter::Unit>(FltOptGetInt(start.options, "Unit", 0) & 3),
+      formatter_(static_cast<MarkupTagFormatter::Unit>(FltOptGetInt(start.options, "Unit", 0) & 3),
                  FltOptGetInt(start.options, "TMF31", 0)),
       isVersion31_(formatter_.IsVersion31()),
       isStyleSheet_(FltOptGetInt(start.options, "StyleSheet", 0) > 0),
@@ -104,7 +104,7 @@ int32_t ToTMF::Open(const std::string& name) {
     return result;
   }
 
-  objects_ = ObjectFiles(
+  objects_ = EmbeddedObjectFilePaths(
       flt::GiveNewExtension(definitions_.temporaryPath, folderExtension_.empty() ? "OB" : folderExtension_));
   if (const std::string other = hasBoth ? FindNamesake(definitions_.path) : ""; !other.empty())
     FltLogMessage(msg::kOtherDefinitions, {platform::GetFileName(definitions_.path), other});
@@ -292,7 +292,7 @@ void ToTMF::WriteBanner(File& file, uint32_t bannerTextId) {
 }
 
 std::string ToTMF::FormatOptionalId(const tagTAVID* id, std::string_view separator) const {
-  return id && writesIds_ ? std::string(separator) + CodeFormatter::FormatId(*id) : "";
+  return id && writesIds_ ? std::string(separator) + MarkupTagFormatter::FormatId(*id) : "";
 }
 
 int32_t ToTMF::WriteRecord(const Code& code) {
@@ -310,7 +310,7 @@ int32_t ToTMF::WriteRecord(const Code& code) {
   content.format.mask = 0;
   flat_.out << kLineEnd << "<RD";
   if (const tagTAVID* id = code.NumberAs<tagTAVID>(); id && writesRecordIds_)
-    flat_.out << ',' << (isVersion31_ ? std::to_string(id->serial) : CodeFormatter::FormatId(*id));
+    flat_.out << ',' << (isVersion31_ ? std::to_string(id->serial) : MarkupTagFormatter::FormatId(*id));
   if (!level.empty()) flat_.out << ':' << FormatName(level) << (heading_.IsAnnounced() ? ",CH" : "");
   flat_.out << '>';
   return 0;

@@ -25,7 +25,7 @@ class ToTMF final : public flt::CToFilter {
     explicit File(const flt::Messages& messages) : out(messages) {}
     // The final path, and the path that is used until the output is complete.
     std::string path, temporaryPath;
-    Output out;
+    TextOutputFile out;
   };
 
   // An open table. The code for a table or cell must be written before its content, but the writer may
@@ -117,13 +117,13 @@ class ToTMF final : public flt::CToFilter {
   std::string GetFinalPath(std::string_view temporaryPath) const;
   std::string FormatFilePath(std::string_view temporaryPath) const;
 
-  const CodeFormatter formatter_;
+  const MarkupTagFormatter formatter_;
   const bool isVersion31_, isStyleSheet_, hasDefinitions_;
   const bool writesRecordIds_, writesIds_, writesComments_, writesInclude_, writesFullPaths_;
   const std::string folderExtension_;
 
   File flat_, definitions_;
-  ObjectFiles objects_;
+  EmbeddedObjectFilePaths objects_;
   // The path of the last object's file. It is stored here because the filter that writes the object has a
   // pointer to it.
   std::string objectPath_;

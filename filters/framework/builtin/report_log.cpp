@@ -15,7 +15,7 @@ namespace {
 
 constexpr char kMessageIdStyle[] = "Filter Message ID";
 
-class ReportLog : public Log {
+class ReportLog : public SessionLog {
  public:
   ~ReportLog() override { EndImport(); }
 

@@ -111,7 +111,7 @@ int32_t TransformFiles(const flt::StepCall& call) {
   const auto key = FindToolKey(call.tool, FLTTYPE_STEP, call.name);
   if (!key) return TFERR_NO_TOOL;
   if (!call.Input().file) return TFERR_PARAMETER;
-  TransformRun run(call.tool, call.Input().file);
+  FileTransformChain run(call.tool, call.Input().file);
   const int32_t result = run.Run(
       ListAttachedTools(call.tool, FLTTYPE_TRANSFORM, &*key, ToStringView(call.tool->stepOptionString)),
       std::string(ToStringView(call.Output().file)));

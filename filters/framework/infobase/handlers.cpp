@@ -6,18 +6,18 @@
 
 namespace framework::infobase {
 
-int32_t Handler::LoadFromFile(tagTAV* infobase, const char* name, const tagTAVID* requestedId,
-                              const char* format, const char* path) const {
+int32_t EmbeddedObjectHandler::LoadFromFile(tagTAV* infobase, const char* name, const tagTAVID* requestedId,
+                                            const char* format, const char* path) const {
   const auto load = library_->Find<Obj_LoadFromFileA_Func>("Obj_LoadFromFileA");
   return load ? load(infobase, name, requestedId, format, path, nullptr, nullptr) : TFERR_NOT_HANDLED;
 }
 
-bool Handler::CanStoreToFile() const {
+bool EmbeddedObjectHandler::CanStoreToFile() const {
   return library_->Find<Obj_StoreToFileA_Func>("Obj_StoreToFileA") != nullptr;
 }
 
-int32_t Handler::StoreToFile(tagTAV* infobase, const tagTAVID& id, const char* format,
-                             const char* path) const {
+int32_t EmbeddedObjectHandler::StoreToFile(tagTAV* infobase, const tagTAVID& id, const char* format,
+                                           const char* path) const {
   if (platform::EqualNoCase(NullToEmpty(format), kFormatForDocuments)) {
     if (const auto store = library_->Find<Obj_StoreForDocumentA_Func>("Obj_StoreForDocumentA"))
       return store(infobase, &id, path);
@@ -27,7 +27,8 @@ int32_t Handler::StoreToFile(tagTAV* infobase, const tagTAVID& id, const char* f
   return store ? store(infobase, &id, format, path, nullptr, nullptr) : TFERR_NOT_HANDLED;
 }
 
-std::optional<Handler::Size> Handler::GetObjectSize(tagTAV* infobase, const tagTAVID& id) const {
+std::optional<EmbeddedObjectHandler::Size> EmbeddedObjectHandler::GetObjectSize(tagTAV* infobase,
+                                                                                const tagTAVID& id) const {
   const auto load = library_->Find<Obj_Load_Func>("Obj_Load");
   const auto getSize = library_->Find<Obj_GetSize_Func>("Obj_GetSize");
   const auto destroy = library_->Find<Obj_Destroy_Func>("Obj_Destroy");
@@ -41,7 +42,7 @@ std::optional<Handler::Size> Handler::GetObjectSize(tagTAV* infobase, const tagT
   return result == 0 ? std::optional(size) : std::nullopt;
 }
 
-std::vector<common::LinkData> Handler::ReadLinks(tagTAV* infobase, const tagTAVID& id) const {
+std::vector<common::LinkData> EmbeddedObjectHandler::ReadLinks(tagTAV* infobase, const tagTAVID& id) const {
   const auto getVersion = library_->Find<Hgx_GetVersion_Func>("Hgx_GetVersion");
   const auto read = library_->Find<Hgx_ReadLinks_Func>("Hgx_ReadLinks");
   std::vector<common::LinkData> links;
@@ -64,22 +65,22 @@ std::vector<common::LinkData> Handler::ReadLinks(tagTAV* infobase, const tagTAVI
   return links;
 }
 
-int32_t Handler::LoadLinks(tagTAV* infobase, const tagTAVID& id, const char* path) const {
+int32_t EmbeddedObjectHandler::LoadLinks(tagTAV* infobase, const tagTAVID& id, const char* path) const {
   const auto load = library_->Find<Hgx_LoadLinks_Func>("Hgx_LoadLinks");
   return load ? load(infobase, &id, path) : TFERR_NOT_HANDLED;
 }
 
-int32_t Handler::ResolveLinkTargets(tagTAV* infobase, const tagTAVID& id) const {
+int32_t EmbeddedObjectHandler::ResolveLinkTargets(tagTAV* infobase, const tagTAVID& id) const {
   const auto store = library_->Find<Hgx_StoreTargets_Func>("Hgx_StoreTargets");
   return store ? store(infobase, &id) : TFERR_NOT_HANDLED;
 }
 
-FoundHandler FindHandler(const Host& host, const char* className) {
-  auto& started = host.Tool().GetOrCreate<std::map<std::string, Handler>>("Object Handlers");
+FoundHandler FindHandler(const FilterErrorLogger& host, const char* className) {
+  auto& started = host.Tool().GetOrCreate<std::map<std::string, EmbeddedObjectHandler>>("Object Handlers");
   const std::string key = platform::ToLower(NullToEmpty(className));
   if (const auto found = started.find(key); found != started.end()) return {&found->second};
-  uikit::HandlerLibrary::Failure failure;
-  if (auto library = uikit::HandlerLibrary::Load(key, &failure))
+  uikit::LoadedObjectHandler::Failure failure;
+  if (auto library = uikit::LoadedObjectHandler::Load(key, &failure))
     return {&started.emplace(key, std::move(library)).first->second};
   if (failure.startFailed) host.Log(msg::kHandlerNotStarted, className, failure.text);
   return {nullptr, !failure.startFailed};

@@ -15,9 +15,10 @@ namespace framework::infobase {
 
 // Functions that can fail return 0, the handler's error code, or TFERR_NOT_HANDLED if the handler doesn't
 // support the operation.
-class Handler {
+class EmbeddedObjectHandler {
  public:
-  explicit Handler(std::unique_ptr<uikit::HandlerLibrary> library) : library_(std::move(library)) {}
+  explicit EmbeddedObjectHandler(std::unique_ptr<uikit::LoadedObjectHandler> library)
+      : library_(std::move(library)) {}
 
   std::string GetErrorText() const { return library_->GetLastErrorText(); }
 
@@ -39,17 +40,17 @@ class Handler {
   int32_t ResolveLinkTargets(tagTAV* infobase, const tagTAVID& id) const;
 
  private:
-  std::unique_ptr<uikit::HandlerLibrary> library_;
+  std::unique_ptr<uikit::LoadedObjectHandler> library_;
 };
 
 struct FoundHandler {
   // null if the handler isn't available. `isMissing` is then true if it isn't installed, and false if it
   // could not be started. If it could not be started, the reason has already been logged.
-  const Handler* handler = nullptr;
+  const EmbeddedObjectHandler* handler = nullptr;
   bool isMissing = false;
 };
 // Returns the handler for a class of objects. It is started when it is first used, and remains loaded until
 // the tool session ends.
-FoundHandler FindHandler(const Host& host, const char* className);
+FoundHandler FindHandler(const FilterErrorLogger& host, const char* className);
 
 }  // namespace framework::infobase

@@ -26,9 +26,9 @@ inline bool IsEmpty(const char* text) {
   return !text || !*text;
 }
 
-class Host {
+class FilterErrorLogger {
  public:
-  explicit Host(tagFLTSESSION* session) : session_(session), messages_(session) {}
+  explicit FilterErrorLogger(tagFLTSESSION* session) : session_(session), messages_(session) {}
 
   tagFLTSESSION& Session() const { return *session_; }
   tagTOOLSESSION& Tool() const { return *session_->tool; }

@@ -36,9 +36,11 @@ std::vector<uint32_t> ListLocales(tagTAVSESSION* manager) {
 
 // Returns the query components for a language and an infobase version. They are kept until the tool session
 // ends.
-query::Components& GetComponents(const Host& host, uint32_t locale, uint32_t version) {
+query::QueryTranslationDispatcher& GetComponents(const FilterErrorLogger& host, uint32_t locale,
+                                                 uint32_t version) {
   auto& components =
-      host.Tool().GetOrCreate<std::map<std::pair<uint32_t, uint32_t>, query::Components>>("Query Components");
+      host.Tool().GetOrCreate<std::map<std::pair<uint32_t, uint32_t>, query::QueryTranslationDispatcher>>(
+          "Query Components");
   const auto [entry, isNew] = components.try_emplace({locale, version}, locale);
   if (isNew) entry->second.SetInfobaseVersion(version);
   return entry->second;
@@ -46,14 +48,14 @@ query::Components& GetComponents(const Host& host, uint32_t locale, uint32_t ver
 
 }  // namespace
 
-LinkQueries::LinkQueries(const Host& host, tagTAV* infobase)
+StoredLinkQueryConverter::StoredLinkQueryConverter(const FilterErrorLogger& host, tagTAV* infobase)
     : host_(host),
       infobase_(infobase),
       locale_(GetLocale(infobase)),
       version_(infobase ? Tav_GetInfobaseVersion(infobase) : query::kCurrentInfobaseVersion),
       components_(&GetComponents(host, locale_, version_)) {}
 
-std::optional<std::string> LinkQueries::EncodeQuery(const char* typedQuery) {
+std::optional<std::string> StoredLinkQueryConverter::EncodeQuery(const char* typedQuery) {
   std::string text = NullToEmpty(typedQuery);
   if (infobase_ && components_->Translate(text).code != QUERY_OK && !IsInOtherLanguage(text))
     text = TranslateQuery(text, msg::kInvalidQuery);
@@ -68,7 +70,7 @@ std::optional<std::string> LinkQueries::EncodeQuery(const char* typedQuery) {
   return std::nullopt;
 }
 
-std::optional<std::string> LinkQueries::DecodeQuery(std::string_view stored) {
+std::optional<std::string> StoredLinkQueryConverter::DecodeQuery(std::string_view stored) {
   const bool isOlder = version_ < query::kCurrentInfobaseVersion;
   query::ComponentResult text = isOlder ? components_->Decode(stored, query::kOlderStoredOption)
                                         : components_->Decode(query::UpdateItemNames(infobase_, stored));
@@ -76,9 +78,9 @@ std::optional<std::string> LinkQueries::DecodeQuery(std::string_view stored) {
   return std::move(text.text);
 }
 
-bool LinkQueries::IsInOtherLanguage(const std::string& text) {
+bool StoredLinkQueryConverter::IsInOtherLanguage(const std::string& text) {
   for (const uint32_t locale : ListLocales(host_.Tool().manager)) {
-    query::Components& other = GetComponents(host_, locale, version_);
+    query::QueryTranslationDispatcher& other = GetComponents(host_, locale, version_);
     if (&other == components_ || other.Translate(text).code != QUERY_OK) continue;
     components_ = &other;
     return true;
@@ -86,16 +88,16 @@ bool LinkQueries::IsInOtherLanguage(const std::string& text) {
   return false;
 }
 
-std::string LinkQueries::TranslateQuery(const std::string& text, uint32_t failureMessageId) {
-  const query::Vocabulary vocabulary =
-      query::Vocabulary::Load(locale_).value_or(query::GetEnglishVocabulary());
+std::string StoredLinkQueryConverter::TranslateQuery(const std::string& text, uint32_t failureMessageId) {
+  const query::LocalizedKeywords vocabulary =
+      query::LocalizedKeywords::Load(locale_).value_or(query::GetEnglishVocabulary());
   query::ComponentResult current = query::QueryText_Translate31To4(infobase_, text, vocabulary);
   if (current.code == QUERY_OK) return std::move(current.text);
   host_.Log(failureMessageId, text, GetErrorText(current.code));
   return text;
 }
 
-const char* LinkQueries::GetErrorText(int32_t code) {
+const char* StoredLinkQueryConverter::GetErrorText(int32_t code) {
   return host_.Text(kQueryErrorTexts + static_cast<uint32_t>(code));
 }
 

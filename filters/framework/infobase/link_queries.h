@@ -13,9 +13,9 @@ namespace framework::infobase {
 
 // Converts the queries in links that lead to a certain infobase. `infobase` is null if this infobase isn't
 // open.
-class LinkQueries {
+class StoredLinkQueryConverter {
  public:
-  LinkQueries(const Host& host, tagTAV* infobase);
+  StoredLinkQueryConverter(const FilterErrorLogger& host, tagTAV* infobase);
 
   // Returns the stored form of a query. If the infobase is open, checks the query first. If it isn't valid,
   // tries the other installed languages, because the link may come from a document from another country. If
@@ -38,11 +38,12 @@ class LinkQueries {
   std::string TranslateQuery(const std::string& text, uint32_t failureMessageId);
   const char* GetErrorText(int32_t code);
 
-  const Host& host_;
+  const FilterErrorLogger& host_;
   tagTAV* infobase_;
   uint32_t locale_;
   uint32_t version_;
-  query::Components* components_;  // the query components for the language in which the queries are written
+  query::QueryTranslationDispatcher*
+      components_;  // the query components for the language in which the queries are written
 };
 
 }  // namespace framework::infobase

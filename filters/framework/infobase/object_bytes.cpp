@@ -63,7 +63,7 @@ int32_t CopyProperties(const Properties& source, const Properties& target) {
   return TAV_OK;
 }
 
-int32_t OpenSource(const Host& host, const char* path, platform::CFile& file) {
+int32_t OpenSource(const FilterErrorLogger& host, const char* path, platform::CFile& file) {
   const int error = file.TryOpen(platform::kOpenSequential, NullToEmpty(path));
   if (error == 0) return 0;
   if (error == platform::kFileNotFound || error == platform::kPathNotFound) {
@@ -74,7 +74,7 @@ int32_t OpenSource(const Host& host, const char* path, platform::CFile& file) {
   return TFERR_FILE;
 }
 
-int32_t ReadFilePiece(const Host& host, platform::CFile& file, uint64_t offset, size_t count,
+int32_t ReadFilePiece(const FilterErrorLogger& host, platform::CFile& file, uint64_t offset, size_t count,
                       std::string* piece) {
   piece->resize(count);
   if (count == 0 || file.ReadAt(offset, piece->data(), count) == count) return 0;
@@ -82,7 +82,8 @@ int32_t ReadFilePiece(const Host& host, platform::CFile& file, uint64_t offset, 
   return TFERR_FILE;
 }
 
-int32_t FillFromFile(const Host& host, platform::CFile& file, size_t skippedBytes, OpenObject object) {
+int32_t FillFromFile(const FilterErrorLogger& host, platform::CFile& file, size_t skippedBytes,
+                     OpenObject object) {
   const uint64_t size = file.GetSize();
   std::string piece;
   for (uint64_t offset = skippedBytes; offset < size; offset += piece.size()) {
@@ -141,13 +142,13 @@ int32_t CopyObject(tagTAV* infobase, const tagTAVID& source, const tagTAVID& tar
   return CopyProperties(Properties(infobase, source), Properties(infobase, target));
 }
 
-int32_t ReadFileHead(const Host& host, const char* path, size_t maxSize, std::string* bytes) {
+int32_t ReadFileHead(const FilterErrorLogger& host, const char* path, size_t maxSize, std::string* bytes) {
   platform::CFile file;
   if (const int32_t error = OpenSource(host, path, file)) return error;
   return ReadFilePiece(host, file, 0, std::min<uint64_t>(file.GetSize(), maxSize), bytes);
 }
 
-int32_t FileToObject(const Host& host, tagTAV* infobase, const char* path, size_t skippedBytes,
+int32_t FileToObject(const FilterErrorLogger& host, tagTAV* infobase, const char* path, size_t skippedBytes,
                      const char* className, const char* name, tagTAVID* id) {
   platform::CFile file;
   if (const int32_t error = OpenSource(host, path, file)) return error;
@@ -162,7 +163,7 @@ int32_t FileToObject(const Host& host, tagTAV* infobase, const char* path, size_
   return error;
 }
 
-int32_t ObjectToFile(const Host& host, tagTAV* infobase, const tagTAVID& id, const char* path) {
+int32_t ObjectToFile(const FilterErrorLogger& host, tagTAV* infobase, const tagTAVID& id, const char* path) {
   platform::CFile file;
   if (const int error = file.TryOpen(platform::kOpenWrite | platform::kOpenReplace, path)) {
     host.LogFileError(msg::kCannotCreateFile, path, error);

@@ -22,13 +22,13 @@ int32_t CopyObject(tagTAV* infobase, const tagTAVID& source, const tagTAVID& tar
 
 // ---- The following functions return 0 or a TFERR. If they fail, they log the reason.
 
-int32_t ReadFileHead(const Host& host, const char* path, size_t maxSize, std::string* bytes);
+int32_t ReadFileHead(const FilterErrorLogger& host, const char* path, size_t maxSize, std::string* bytes);
 // Creates an object from the bytes of a file, but skips the first `skippedBytes`. If an error occurs, the
 // incomplete object is deleted. If another user has just added an object with this name, logs nothing and
 // returns TAV_EXISTS, or TAV_IN_USE if that user hasn't saved yet.
-int32_t FileToObject(const Host& host, tagTAV* infobase, const char* path, size_t skippedBytes,
+int32_t FileToObject(const FilterErrorLogger& host, tagTAV* infobase, const char* path, size_t skippedBytes,
                      const char* className, const char* name, tagTAVID* id);
 // Writes the bytes of an object to a file. If an error occurs, the incomplete file is deleted.
-int32_t ObjectToFile(const Host& host, tagTAV* infobase, const tagTAVID& id, const char* path);
+int32_t ObjectToFile(const FilterErrorLogger& host, tagTAV* infobase, const tagTAVID& id, const char* path);
 
 }  // namespace framework::infobase

@@ -25,7 +25,7 @@ bool IsHidden(const std::string& path, const std::string& chosenPath) {
   });
 }
 
-bool MayReplace(const flt::RunFiles& files, const std::string& path) {
+bool MayReplace(const flt::InputAndOutputFiles& files, const std::string& path) {
   bool isAllowed = files.replaceablePaths.contains(path);
   for (size_t slash = path.find('/', 1); slash != path.npos && !isAllowed; slash = path.find('/', slash + 1))
     isAllowed = files.replaceablePaths.contains(path.substr(0, slash + 1));
@@ -37,7 +37,7 @@ bool MayReplace(const flt::RunFiles& files, const std::string& path) {
 int32_t ConfirmOverwriting(tagTOOLSESSION* tool, std::vector<std::string> outputPaths,
                            const std::string& chosenPath, const std::string& fileKind) {
   const flt::Messages messages(tool);
-  flt::RunFiles& files = flt::GetRunFiles(tool);
+  flt::InputAndOutputFiles& files = flt::GetRunFiles(tool);
   const auto fail = [&](uint32_t reason, const std::string& path) {
     return messages.FailWithReason(TFERR_FILE, common::FormatPrintf(messages.GetString(reason), {path}));
   };

@@ -73,10 +73,10 @@ struct FilterSession : tagFLTSESSION {
   // The To filter. If the session has none, this is null, and the framework itself receives the codes.
   std::unique_ptr<Link<tagFLTTOINFO>> writer;
   FilterChain chain;
-  OpenElements openElements{chain};
+  UnclosedElements openElements{chain};
   // Exists only while several sources are combined into one document, or while a source is added to an
   // existing infobase.
-  std::optional<SourceMerger> sourceMerger;
+  std::optional<DocumentMerger> sourceMerger;
   std::vector<std::unique_ptr<tagFLTLINK>> readers;
   std::unique_ptr<tagFLTLINK> ownReader;  // reads the infobase in an export session
 };

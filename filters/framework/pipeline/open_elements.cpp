@@ -50,8 +50,8 @@ bool IsSpan(TFCODE end) {
 
 }  // namespace
 
-int32_t OpenElements::Write(void* context, TFCODE code, const void* data, uintptr_t number) {
-  OpenElements& elements = *static_cast<OpenElements*>(context);
+int32_t UnclosedElements::Write(void* context, TFCODE code, const void* data, uintptr_t number) {
+  UnclosedElements& elements = *static_cast<UnclosedElements*>(context);
   const int32_t result = elements.next_.GetFirstSink()(code, data, number);
   elements.hasContent_ |= code == TF_TEXT || (code >= TF_BRIXA_OBJECT && code <= TF_CLASS_OBJECT);
   elements.hasRecords_ |= code == TF_RECORD_NEW;
@@ -61,7 +61,7 @@ int32_t OpenElements::Write(void* context, TFCODE code, const void* data, uintpt
   return result;
 }
 
-void OpenElements::Note(const flt::Code& code, int32_t result) {
+void UnclosedElements::Note(const flt::Code& code, int32_t result) {
   if (result < 0 && code.code != TF_DISABLE && code.code != TF_ENABLE) {
     const auto isDisabled = [](const Element& element) { return element.end == TF_ENABLE; };
     if (std::ranges::none_of(elements_, isDisabled)) BeginElement(TF_ENABLE);
@@ -76,12 +76,12 @@ void OpenElements::Note(const flt::Code& code, int32_t result) {
   if (code.code == TF_POPUP_LINK) BeginElement(TF_START_LINK_TEXT);
 }
 
-void OpenElements::BeginElement(TFCODE endCode, const flt::Code& beginCode) {
+void UnclosedElements::BeginElement(TFCODE endCode, const flt::Code& beginCode) {
   const bool hasName = IsSpan(endCode) && endCode != TF_END_LINK;
   elements_.push_back({++begunCount_, endCode, std::string(hasName ? beginCode.Name() : ""), beginCode.code});
 }
 
-void OpenElements::EndElement(const flt::Code& code) {
+void UnclosedElements::EndElement(const flt::Code& code) {
   if (code.code == TF_RECORD_NEW) {
     if (std::ranges::all_of(elements_, [](const Element& element) { return IsSpan(element.end); }))
       elements_.clear();
@@ -100,7 +100,7 @@ void OpenElements::EndElement(const flt::Code& code) {
                   IsSpan(code.code) || code.code == TF_END_TABLE ? std::next(element) : elements_.end());
 }
 
-void OpenElements::EndElementsAfter(uint64_t keptCount) {
+void UnclosedElements::EndElementsAfter(uint64_t keptCount) {
   while (!elements_.empty() && elements_.back().number > keptCount) {
     const Element element = std::move(elements_.back());
     elements_.pop_back();
@@ -111,7 +111,7 @@ void OpenElements::EndElementsAfter(uint64_t keptCount) {
   }
 }
 
-void OpenElements::BeginSource(uintptr_t recordCode) {
+void UnclosedElements::BeginSource(uintptr_t recordCode) {
   // The previous source may have used TF_REMAP_RECORD_NEW to replace TF_RECORD_NEW with another code. If so,
   // undo this. Chain filters may have done the same. Their codes go directly to the writer and can't be
   // checked here, so always undo the replacement if there are any chain filters.

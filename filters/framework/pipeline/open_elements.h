@@ -10,10 +10,10 @@
 
 namespace framework {
 
-class OpenElements {
+class UnclosedElements {
  public:
-  explicit OpenElements(const FilterChain& next) : next_(next) {}
-  OpenElements(const OpenElements&) = delete;
+  explicit UnclosedElements(const FilterChain& next) : next_(next) {}
+  UnclosedElements(const UnclosedElements&) = delete;
 
   flt::CodeSink GetSink() { return {Write, this}; }
   uint64_t GetBegunCount() const { return begunCount_; }

@@ -105,8 +105,8 @@ int32_t TransformOutput(FilterSession& session) {
   std::string temporaryPath;
   int32_t result = GetTemporaryPath(session, session.outputName, &temporaryPath);
   if (!result)
-    result =
-        TransformRun(session.tool, session.output.temporaryPath).Run(ListTransforms(session), temporaryPath);
+    result = FileTransformChain(session.tool, session.output.temporaryPath)
+                 .Run(ListTransforms(session), temporaryPath);
   // The writer's output was only the source of the transforms. Like all sources of transforms, it is kept,
   // unless something has failed in this session.
   if (result == 0 && !session.hasFailed) session.output.temporaryPath.clear();
@@ -167,7 +167,7 @@ int32_t CommitOutput(FilterSession& session) {
           ConfirmOverwriting(session.tool, isImport ? std::vector{chosenPath} : paths, chosenPath))
     return result;
   if (const int error = session.output.draft.Commit()) return FailWithFileError(session, error);
-  flt::RunFiles& files = flt::GetRunFiles(session.tool);
+  flt::InputAndOutputFiles& files = flt::GetRunFiles(session.tool);
   files.written = std::move(paths);
   files.parts = session.output.fullNames;
   return 0;

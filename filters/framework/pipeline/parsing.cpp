@@ -110,7 +110,7 @@ int32_t TransformAndParse(tagFLTLINK& link, const char* file) {
     return answer;
 
   const flt::WatchedFile source(file);
-  TransformRun transforms(tool, file, link.session->sources);
+  FileTransformChain transforms(tool, file, link.session->sources);
   const auto attached = ListAttachedTools(tool, FLTTYPE_TRANSFORM, &*reader.key, reader.optionString);
   if (!attached.empty())
     flt::Messages(tool).SetLogSource({.file = GetFilterSession(link.session).currentFile.c_str()});

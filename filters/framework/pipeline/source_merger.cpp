@@ -53,12 +53,12 @@ std::string AppendNumber(std::string_view name, size_t number) {
 
 }  // namespace
 
-tagTAV* SourceMerger::GetTargetInfobase() const {
+tagTAV* DocumentMerger::GetTargetInfobase() const {
   tagTAV* infobase = nullptr;
   return next_(TF_GET_BUILD_TO_TAV, &infobase) == 0 ? infobase : nullptr;
 }
 
-void SourceMerger::UseInfobaseLevels() {
+void DocumentMerger::UseInfobaseLevels() {
   constexpr tagTAVID kNormal{};
   tagTAV* const infobase = GetTargetInfobase();
   if (!infobase) return;
@@ -69,7 +69,7 @@ void SourceMerger::UseInfobaseLevels() {
     if (Tav_GetLevelNameA(infobase, &level, name) == TAV_OK) levels_.push_back({name});
 }
 
-void SourceMerger::BeginSource(bool isDocument) {
+void DocumentMerger::BeginSource(bool isDocument) {
   destinations_.merge(source_.destinations);
   source_ = {.isLaterDocument = isDocument && !std::exchange(isFirst_, false),
              .mergesLevels = isDocument && !levels_.empty(),
@@ -79,11 +79,11 @@ void SourceMerger::BeginSource(bool isDocument) {
   hasRecords_ = hasHeadings_ = false;
 }
 
-int32_t SourceMerger::Write(void* context, TFCODE code, const void* data, uintptr_t number) {
-  return static_cast<SourceMerger*>(context)->WriteCode({code, data, number});
+int32_t DocumentMerger::Write(void* context, TFCODE code, const void* data, uintptr_t number) {
+  return static_cast<DocumentMerger*>(context)->WriteCode({code, data, number});
 }
 
-int32_t SourceMerger::WriteCode(const flt::Code& code) {
+int32_t DocumentMerger::WriteCode(const flt::Code& code) {
   switch (code.code) {
     case TF_ADD_LEVEL:
     case TF_DEFINE_LEVEL_STYLE:
@@ -128,7 +128,7 @@ int32_t SourceMerger::WriteCode(const flt::Code& code) {
   }
 }
 
-int32_t SourceMerger::DefineLevel(const flt::Code& code) {
+int32_t DocumentMerger::DefineLevel(const flt::Code& code) {
   const std::string_view name = code.Name();
   if (IsNormalLevel(name)) return next_(code);
   auto level = Find(name);
@@ -154,7 +154,7 @@ int32_t SourceMerger::DefineLevel(const flt::Code& code) {
   return next_(code);
 }
 
-int32_t SourceMerger::ApplyLevel(const flt::Code& code) {
+int32_t DocumentMerger::ApplyLevel(const flt::Code& code) {
   hasRecords_ = true;
   hasHeadings_ = hasHeadings_ || !IsNormalLevel(code.Name());
   const MappedLevel* const mappedLevel = FindMappedLevel(code.Name());
@@ -170,7 +170,7 @@ int32_t SourceMerger::ApplyLevel(const flt::Code& code) {
 // name. This style is removed, because the reader itself defines a style with the real name. Otherwise, the
 // level is renamed. If a chain filter or a definition file has already created a level with the real name,
 // that level is used instead.
-int32_t SourceMerger::RenameLevel(const flt::Code& code) {
+int32_t DocumentMerger::RenameLevel(const flt::Code& code) {
   if (const MappedLevel* const mappedLevel = FindMappedLevel(code.Name())) {
     source_.mappedLevels.emplace(ToLower(code.SecondName()), MappedLevel{mappedLevel->name, true});
     return Remove({TF_REMOVE_LEVEL, code.data});
@@ -185,7 +185,7 @@ int32_t SourceMerger::RenameLevel(const flt::Code& code) {
   return next_(code);
 }
 
-int32_t SourceMerger::Remove(const flt::Code& code) {
+int32_t DocumentMerger::Remove(const flt::Code& code) {
   if (const auto mapped = source_.mappedLevels.extract(ToLower(code.Name())))
     return mapped.mapped().hasStyle ? next_(TF_REMOVE_PARA_STYLE, code.data) : 0;
   const auto level = Find(code.Name());
@@ -197,14 +197,14 @@ int32_t SourceMerger::Remove(const flt::Code& code) {
   return next_(code);
 }
 
-int32_t SourceMerger::IncludeFile(const flt::Code& code) {
+int32_t DocumentMerger::IncludeFile(const flt::Code& code) {
   Source outer = std::exchange(source_, {});
   const int32_t result = next_(code);
   source_ = std::move(outer);
   return result;
 }
 
-int32_t SourceMerger::AddDestination(const flt::Code& code) {
+int32_t DocumentMerger::AddDestination(const flt::Code& code) {
   if (!source_.KeepsDestinationsApart() || !code.data) return next_(code);
   const std::string name = MakeUniqueDestinationName(code.Name());
   for (const std::string_view used : {code.Name(), std::string_view(name)})
@@ -212,7 +212,7 @@ int32_t SourceMerger::AddDestination(const flt::Code& code) {
   return next_(code.code, name.c_str(), name == code.Name() ? code.number : 0);
 }
 
-int32_t SourceMerger::WriteJump(const flt::Code& code) {
+int32_t DocumentMerger::WriteJump(const flt::Code& code) {
   const auto* const link = static_cast<const FLTJUMPLINK*>(code.data);
   if (!source_.KeepsDestinationsApart() || !link || !link->destination || link->infobaseId || link->locator)
     return next_(code);
@@ -222,7 +222,7 @@ int32_t SourceMerger::WriteJump(const flt::Code& code) {
   return next_(code.code, &changedLink, destination == link->destination ? code.number : 0);
 }
 
-int32_t SourceMerger::DefineObject(const flt::Code& code) {
+int32_t DocumentMerger::DefineObject(const flt::Code& code) {
   const auto* const definition = code.NumberAs<FLTOBJECTDEF>();
   const bool isHypergraphic = definition && (definition->flags & FLTOBJECT_STORED) && definition->handler &&
                               EqualNoCase(definition->handler, "HyperGraphic");
@@ -236,7 +236,7 @@ int32_t SourceMerger::DefineObject(const flt::Code& code) {
 
 // Returns the name under which a link destination in the current source is written to the output. If earlier
 // text has a destination with the same name, a number is appended.
-std::string SourceMerger::MakeUniqueDestinationName(std::string_view name) {
+std::string DocumentMerger::MakeUniqueDestinationName(std::string_view name) {
   const std::string key = ToLower(name);
   const auto [entry, isNew] = source_.destinationNumbers.try_emplace(key, 0);
   size_t& number = entry->second;
@@ -254,12 +254,12 @@ std::string SourceMerger::MakeUniqueDestinationName(std::string_view name) {
 // destination with the same name. Names in documents that contain a "#" are never changed: they belong to web
 // pages, and links from other sources use them. If an infobase contains only a link to the destination, the
 // link leads to the earlier text. This is the case if a book was divided into several infobases.
-bool SourceMerger::BelongsToEarlierText(const std::string& name) {
+bool DocumentMerger::BelongsToEarlierText(const std::string& name) {
   if (source_.documentNumber != 0 && name.find('#') != name.npos) return false;
   return IsDestinationInEarlierText(name) && (!source_.infobase || IsDestinationInSourceInfobase(name));
 }
 
-bool SourceMerger::IsDestinationInEarlierText(const std::string& name) {
+bool DocumentMerger::IsDestinationInEarlierText(const std::string& name) {
   if (destinations_.contains(name)) return true;
   if (hasText_ && !existingDestinations_) {
     tagTAV* const infobase = GetTargetInfobase();
@@ -271,13 +271,13 @@ bool SourceMerger::IsDestinationInEarlierText(const std::string& name) {
   return existingDestinations_ && existingDestinations_->contains(name);
 }
 
-bool SourceMerger::IsDestinationInSourceInfobase(const std::string& name) {
+bool DocumentMerger::IsDestinationInSourceInfobase(const std::string& name) {
   if (!source_.infobase) return false;
   if (!source_.infobaseDestinations) source_.infobaseDestinations = ListDestinationsInText(source_.infobase);
   return source_.infobaseDestinations->contains(name);
 }
 
-bool SourceMerger::IsNormalLevel(std::string_view name) {
+bool DocumentMerger::IsNormalLevel(std::string_view name) {
   if (name.empty() || EqualNoCase(name, "Normal Level")) return true;
   if (!normalLevel_) {
     constexpr tagTAVID kNormal{};
@@ -288,15 +288,15 @@ bool SourceMerger::IsNormalLevel(std::string_view name) {
   return EqualNoCase(name, *normalLevel_);
 }
 
-std::vector<SourceMerger::Level>::iterator SourceMerger::Find(std::string_view name) {
+std::vector<DocumentMerger::Level>::iterator DocumentMerger::Find(std::string_view name) {
   return std::ranges::find_if(levels_, [&](const Level& level) { return EqualNoCase(level.name, name); });
 }
 
-bool SourceMerger::IsFromEarlierSource(std::vector<Level>::const_iterator level) const {
+bool DocumentMerger::IsFromEarlierSource(std::vector<Level>::const_iterator level) const {
   return static_cast<size_t>(level - levels_.begin()) < previousLevelCount_;
 }
 
-SourceMerger::MappedLevel* SourceMerger::FindMappedLevel(std::string_view name) {
+DocumentMerger::MappedLevel* DocumentMerger::FindMappedLevel(std::string_view name) {
   if (source_.mappedLevels.empty() || name.empty()) return nullptr;
   const auto found = source_.mappedLevels.find(ToLower(name));
   return found == source_.mappedLevels.end() ? nullptr : &found->second;

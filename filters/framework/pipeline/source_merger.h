@@ -28,10 +28,10 @@
 
 namespace framework {
 
-class SourceMerger {
+class DocumentMerger {
  public:
-  explicit SourceMerger(const flt::CodeSink& next) : next_(next) {}
-  SourceMerger(const SourceMerger&) = delete;
+  explicit DocumentMerger(const flt::CodeSink& next) : next_(next) {}
+  DocumentMerger(const DocumentMerger&) = delete;
 
   // Specifies that the infobase that is being written already contains text. The infobase keeps its title,
   // its default query and similar information, even if this information is empty. Its link destinations are

@@ -53,7 +53,7 @@ std::string MakeTemporaryFile() {
 
 }  // namespace
 
-int32_t TransformRun::Run(const std::vector<AttachedTool>& transforms, const std::string& finalName) {
+int32_t FileTransformChain::Run(const std::vector<AttachedTool>& transforms, const std::string& finalName) {
   if (transforms.empty()) return TFERR_NOTHING_TO_DO;
   for (const AttachedTool& transform : transforms) {
     const bool isFinal = !finalName.empty() && &transform == &transforms.back();
@@ -78,7 +78,7 @@ int32_t TransformRun::Run(const std::vector<AttachedTool>& transforms, const std
   return 0;
 }
 
-TransformRun::Target TransformRun::ChooseOutputFile(const AttachedTool& transform) {
+FileTransformChain::Target FileTransformChain::ChooseOutputFile(const AttachedTool& transform) {
   if (std::string named = flt::FltOptGetStr(transform.options.get(), "Output"); !named.empty())
     return {named, Target::kNamed, SharesOptionsWithOtherSource()};
   if (WantsOutputDeleted(transform)) return {MakeTemporaryFile(), Target::kTemporary};
@@ -100,7 +100,7 @@ TransformRun::Target TransformRun::ChooseOutputFile(const AttachedTool& transfor
 }
 
 // Reports whether there is another source whose name differs only in its extension.
-bool TransformRun::HasSourceWithSameName() const {
+bool FileTransformChain::HasSourceWithSameName() const {
   const std::string stem = flt::GiveNewExtension(source_, "");
   return std::ranges::any_of(sources_, [&](const tagFLTSOURCE& other) {
     return other.file != source_ &&
@@ -110,20 +110,20 @@ bool TransformRun::HasSourceWithSameName() const {
 }
 
 // Reports whether another source is read with the same filter, and therefore with the same options.
-bool TransformRun::SharesOptionsWithOtherSource() const {
+bool FileTransformChain::SharesOptionsWithOtherSource() const {
   const auto own = std::ranges::find(sources_, source_, &tagFLTSOURCE::file);
   return own != sources_.end() && std::ranges::any_of(sources_, [&](const tagFLTSOURCE& other) {
            return other.file != source_ && platform::EqualNoCase(other.tool, own->tool);
          });
 }
 
-bool TransformRun::ShouldDeleteOutput(const AttachedTool& transform) const {
+bool FileTransformChain::ShouldDeleteOutput(const AttachedTool& transform) const {
   return tool_->autoDelete == FLTDELETE_ALWAYS ||
          (tool_->autoDelete == FLTDELETE_WHEN_ASKED && WantsOutputDeleted(transform));
 }
 
-int32_t TransformRun::RunTransform(const AttachedTool& transform, const Target& target,
-                                   std::string* writtenPath) {
+int32_t FileTransformChain::RunTransform(const AttachedTool& transform, const Target& target,
+                                         std::string* writtenPath) {
   const flt::Messages messages(tool_);
   if (target.path.empty()) return TFERR_FILE;
   if (platform::ArePathsEquivalent(target.path, currentFile_.finalName) ||
@@ -165,7 +165,7 @@ int32_t TransformRun::RunTransform(const AttachedTool& transform, const Target& 
 
 // Moves the intermediate file to its final path. Deletes it instead if it isn't needed anymore, if moving it
 // fails, or if the user wants to keep an existing file at this path.
-void TransformRun::FinishIntermediateFile() {
+void FileTransformChain::FinishIntermediateFile() {
   if (!currentFile_.isDeleted && currentFile_.path == currentFile_.finalName) return;
   // The reader's error; must be restored, because ConfirmOverwriting may change it.
   const std::string reason = tool_->reason;
@@ -189,7 +189,7 @@ void TransformRun::FinishIntermediateFile() {
   currentFile_ = {.path = currentFile_.finalName, .finalName = currentFile_.finalName};
 }
 
-TransformRun::~TransformRun() {
+FileTransformChain::~FileTransformChain() {
   if (currentFile_.isDeleted || currentFile_.path != currentFile_.finalName)
     platform::DeleteFile(currentFile_.path);
 }

@@ -22,15 +22,15 @@ struct IntermediateFile {
 };
 
 // Runs a list of transforms. Each one converts the output of the previous one.
-class TransformRun {
+class FileTransformChain {
  public:
   // `sources` contains all sources of the run. It may be empty if `source` is the only one.
-  TransformRun(tagTOOLSESSION* tool, std::string source, std::span<const tagFLTSOURCE> sources = {})
+  FileTransformChain(tagTOOLSESSION* tool, std::string source, std::span<const tagFLTSOURCE> sources = {})
       : tool_(tool), source_(source), currentFile_{source, source}, sources_(sources) {}
   // Deletes the last intermediate file unless `FinishIntermediateFile` has moved it to its final name.
-  ~TransformRun();
-  TransformRun(const TransformRun&) = delete;
-  TransformRun& operator=(const TransformRun&) = delete;
+  ~FileTransformChain();
+  FileTransformChain(const FileTransformChain&) = delete;
+  FileTransformChain& operator=(const FileTransformChain&) = delete;
 
   // Returns 0, TFERR_NOTHING_TO_DO for an empty list, or the first result that isn't 0. If `finalName` is
   // given, the last transform writes this file, and `FinishIntermediateFile` need not be called.

@@ -33,7 +33,7 @@ int32_t ReadFieldFormat(tagTAV* infobase, const tagTAVID* id, tagTAVCHARA* forma
 
 }  // namespace
 
-void ContentSender::SendContent() {
+void FormattedTextExporter::SendContent() {
   for (const RecordContent::Node& node : content_.Nodes()) {
     if (hidden_)
       SendVisibleNode(node);
@@ -47,21 +47,22 @@ void ContentSender::SendContent() {
   if (hasCharFormat_) source_.SendCode(TF_CHARFORMAT, &kNoFormat);
 }
 
-void ContentSender::SendObjectText(Source& source, ObjectExport& objects, const tagTAVID& id, size_t depth) {
+void FormattedTextExporter::SendObjectText(InfobaseExportState& source, ObjectExporter& objects,
+                                           const tagTAVID& id, size_t depth) {
   std::string text;
   RecordContent content(RecordContent::Kind::kObject);
   if (ReadObject(source.infobase, id, &text) != TAV_OK ||
       !ParseRecordText(text, RecordContent::CollectToken, &content))
     source.host.LogFailure(0, msg::kObjectNotFound);
   content.FinishRecord();
-  ContentSender(source, objects, content, depth).SendContent();
+  FormattedTextExporter(source, objects, content, depth).SendContent();
 }
 
 // Sends a node unless it is hidden text. A note is held back until visible text follows in the same
 // paragraph, and is left out if all text in the paragraph is hidden. A link is held back until it contains
 // visible text, and is left out if it contains none. If a paragraph contains nothing but a note, the note is
 // sent.
-void ContentSender::SendVisibleNode(const RecordContent::Node& node) {
+void FormattedTextExporter::SendVisibleNode(const RecordContent::Node& node) {
   hidden_->ProcessToken(node.code, content_.FirstArgument(node), content_.SecondArgument(node));
   const bool isText = IsText(node.code);
   if (node.code == TXR_PARA_STYLE) {  // every paragraph begins with this node
@@ -84,7 +85,7 @@ void ContentSender::SendVisibleNode(const RecordContent::Node& node) {
   }
 }
 
-void ContentSender::SendNode(const RecordContent::Node& node) {
+void FormattedTextExporter::SendNode(const RecordContent::Node& node) {
   const uintptr_t a = content_.FirstArgument(node), b = content_.SecondArgument(node);
   const tagTAVID* const id = ToPointer<tagTAVID>(a);
   switch (node.code) {
@@ -117,7 +118,7 @@ void ContentSender::SendNode(const RecordContent::Node& node) {
 }
 
 // Sends a node whose arguments are plain numbers or data, without an ID that must be replaced by a name.
-void ContentSender::SendPlainCode(uint32_t code, uintptr_t firstArgument, uintptr_t secondArgument) {
+void FormattedTextExporter::SendPlainCode(uint32_t code, uintptr_t firstArgument, uintptr_t secondArgument) {
   const void* const data = ToPointer<void>(firstArgument);
   switch (code) {
     case TXR_TEXT:
@@ -169,13 +170,13 @@ void ContentSender::SendPlainCode(uint32_t code, uintptr_t firstArgument, uintpt
   }
 }
 
-void ContentSender::SendTabs(uint32_t count) {
+void FormattedTextExporter::SendTabs(uint32_t count) {
   if (source_.SendCode(TF_TABS, nullptr, count) == 0) return;
   for (uint32_t i = 0; i < count; ++i) source_.SendCode(TF_TAB);
 }
 
-void ContentSender::SendStyleCode(TFCODE code, const char* name, CharDefinition::Read read,
-                                  const tagTAVID& id) {
+void FormattedTextExporter::SendStyleCode(TFCODE code, const char* name, CharDefinition::Read read,
+                                          const tagTAVID& id) {
   if (source_.options.definesOnApply) {
     source_.SendCode(code, name, CharDefinition(read, source_.infobase, id).GetDefinition());
   } else {
@@ -183,7 +184,7 @@ void ContentSender::SendStyleCode(TFCODE code, const char* name, CharDefinition:
   }
 }
 
-void ContentSender::SendSpan(uint32_t token, bool isBegin, const tagTAVID& id) {
+void FormattedTextExporter::SendSpan(uint32_t token, bool isBegin, const tagTAVID& id) {
   const bool isField = token == TXR_FIELD;
   if (isField && !source_.allowsDefinitions) return;
   const ItemName name(isField ? Tav_GetFieldNameA : Tav_GetHighlighterNameA, source_.infobase, id);
@@ -196,14 +197,14 @@ void ContentSender::SendSpan(uint32_t token, bool isBegin, const tagTAVID& id) {
   }
 }
 
-void ContentSender::SendCharStyle(const tagTAVID* id) {
+void FormattedTextExporter::SendCharStyle(const tagTAVID* id) {
   if (charStyle_ && *charStyle_) source_.SendCode(TF_END_CHAR_STYLE, charStyle_->Text());
   charStyle_.reset();
   if (id && charStyle_.emplace(Tav_GetCharStyleNameA, source_.infobase, *id))
     SendStyleCode(TF_CHAR_STYLE, charStyle_->Text(), Tav_ReadCharStyleA, *id);
 }
 
-void ContentSender::SendParaStyle(const tagTAVID& id) {
+void FormattedTextExporter::SendParaStyle(const tagTAVID& id) {
   const ItemName name(Tav_GetParaStyleNameA, source_.infobase, id);
   if (!name) return;
   if (source_.options.definesOnApply) {
@@ -214,29 +215,29 @@ void ContentSender::SendParaStyle(const tagTAVID& id) {
   }
 }
 
-void ContentSender::SendNamedPosition(TFCODE code, ItemName::Get getName, const tagTAVID& id) {
+void FormattedTextExporter::SendNamedPosition(TFCODE code, ItemName::Get getName, const tagTAVID& id) {
   const ItemName name(getName, source_.infobase, id);
   if (name && source_.SendCode(code, name.Text()) == TFERR_NOT_HANDLED && code == TF_BOOKMARK)
     source_.acceptsBookmarks = false;
 }
 
-void ContentSender::SendObject(const tagTAVID& id, uintptr_t placement) {
+void FormattedTextExporter::SendObject(const tagTAVID& id, uintptr_t placement) {
   const ItemName name(Tav_GetObjectNameA, source_.infobase, id);
   if (!name) {
     source_.host.LogFailure(0, msg::kObjectNotFound);
     return;
   }
-  const ObjectExport::Kind kind = objects_.ExportObject(id, name.Text()).kind;
-  if (kind == ObjectExport::Kind::kVersion31) {
+  const ObjectExporter::Kind kind = objects_.ExportObject(id, name.Text()).kind;
+  if (kind == ObjectExporter::Kind::kVersion31) {
     const std::string handler = objects_.GetHandlerName(id);
     const FLTOBJECTNAME named{.className = handler.c_str(), .name = name.Text()};
     source_.SendCode(TF_31_OBJECT, &named, placement);
-  } else if (kind == ObjectExport::Kind::kClassObject) {
+  } else if (kind == ObjectExporter::Kind::kClassObject) {
     const ItemName className(Tav_GetObjectClassA, source_.infobase, id);
     const FLTOBJECTNAME named{.className = className.Text(), .name = name.Text()};
     source_.SendCode(TF_CLASS_OBJECT, &named, placement);
-  } else if (kind != ObjectExport::Kind::kNone) {
-    source_.SendCode(kind == ObjectExport::Kind::kOle ? TF_OLE_OBJECT : TF_BRIXA_OBJECT, name.Text(),
+  } else if (kind != ObjectExporter::Kind::kNone) {
+    source_.SendCode(kind == ObjectExporter::Kind::kOle ? TF_OLE_OBJECT : TF_BRIXA_OBJECT, name.Text(),
                      placement);
   }
 }

@@ -10,10 +10,11 @@
 
 namespace framework::infobase {
 
-class ContentSender {
+class FormattedTextExporter {
  public:
   // `depth` is the number of popups and notes that surround the content. Headers and footers count as well.
-  ContentSender(Source& source, ObjectExport& objects, const RecordContent& content, size_t depth = 0)
+  FormattedTextExporter(InfobaseExportState& source, ObjectExporter& objects, const RecordContent& content,
+                        size_t depth = 0)
       : source_(source), objects_(objects), content_(content), depth_(depth) {
     // If the user may not export fields, text that is hidden by a field would become visible in the output.
     // So leave it out.
@@ -25,7 +26,8 @@ class ContentSender {
   void SendContent();
   // Sends the text of a header, footer or named popup. If the text is damaged, sends only the part that can
   // be read.
-  static void SendObjectText(Source& source, ObjectExport& objects, const tagTAVID& id, size_t depth);
+  static void SendObjectText(InfobaseExportState& source, ObjectExporter& objects, const tagTAVID& id,
+                             size_t depth);
 
  private:
   void SendVisibleNode(const RecordContent::Node& node);
@@ -53,8 +55,8 @@ class ContentSender {
   void EndLink();
   bool LogDamagedItem(const char* itemType);
 
-  Source& source_;
-  ObjectExport& objects_;
+  InfobaseExportState& source_;
+  ObjectExporter& objects_;
   const RecordContent& content_;
   size_t depth_;
   std::optional<HiddenTextTracker> hidden_;  // exists only if hidden text is left out

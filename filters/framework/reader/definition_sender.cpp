@@ -29,7 +29,7 @@ bool IsLineEnd(char character) {
 
 }  // namespace
 
-void DefinitionSender::SendDefinitions(Scope scope, const std::function<void()>& onBegin) {
+void StyleAndMetadataExporter::SendDefinitions(Scope scope, const std::function<void()>& onBegin) {
   source_.acceptsVersion31Objects = source_.SendCode(TF_OK_31_OBJECT) == 0;
   if (!source_.options.sendsDefinitions) return;
   source_.SendCode(TF_WAYPOST_DATA, ToPointer<void>(FLTWAYPOST_INFOBASE), infobase_);
@@ -63,14 +63,15 @@ void DefinitionSender::SendDefinitions(Scope scope, const std::function<void()>&
   if (scope.allObjects) objects_.ExportHypergraphics();
 }
 
-void DefinitionSender::SendUnusedGroups(const IdSet& usedGroups) {
+void StyleAndMetadataExporter::SendUnusedGroups(const IdSet& usedGroups) {
   SendEachItem(Tav_CreateGroupIteratorA, Tav_GetGroupIDA, [&](const char* name, const tagTAVID& id) {
     return usedGroups.contains(id) ? 0 : source_.SendCode(TF_DEFINE_GROUP, name, &id);
   });
 }
 
-void DefinitionSender::SendEachItem(CreateIterator createIterator, GetId getId,
-                                    const std::function<int32_t(const char*, const tagTAVID&)>& send) {
+void StyleAndMetadataExporter::SendEachItem(
+    CreateIterator createIterator, GetId getId,
+    const std::function<int32_t(const char*, const tagTAVID&)>& send) {
   std::vector<std::string> names;
   source_.HasRead(ListNames(infobase_, createIterator, &names));
   for (const std::string& name : names) {
@@ -82,7 +83,7 @@ void DefinitionSender::SendEachItem(CreateIterator createIterator, GetId getId,
   }
 }
 
-void DefinitionSender::SendLevels() {
+void StyleAndMetadataExporter::SendLevels() {
   bool hasList = false;
   SendEachItem(Tav_CreateLevelIteratorA, Tav_GetLevelIDA, [&](const char* name, const tagTAVID& id) {
     if (IsNone(id)) return 0;
@@ -100,14 +101,14 @@ void DefinitionSender::SendLevels() {
   });
 }
 
-void DefinitionSender::SendDefaultPartition() {
+void StyleAndMetadataExporter::SendDefaultPartition() {
   tagTAVID id{};
   if (Tav_GetDefPartitionID(infobase_, &id) != TAV_OK || IsNone(id)) return;
   if (const ItemName level(Tav_GetLevelNameA, infobase_, id); level)
     source_.SendCode(TF_DEFAULT_PARTITION, level.Text());
 }
 
-void DefinitionSender::SendStyles() {
+void StyleAndMetadataExporter::SendStyles() {
   SendEachItem(Tav_CreateParaStyleIteratorA, Tav_GetParaStyleIDA, [&](const char* name, const tagTAVID& id) {
     const StyleDefinition style(Tav_ReadParaStyleA, infobase_, id);
     if (!source_.HasRead(style.GetDefinition() ? TAV_OK : TAV_FAILED)) return 0;
@@ -125,7 +126,7 @@ void DefinitionSender::SendStyles() {
   sendAll(TF_DEFINE_PEN, Tav_CreateHighlighterIteratorA, Tav_GetHighlighterIDA, Tav_ReadHighlighterA);
 }
 
-int32_t DefinitionSender::SendField(const char* name, const tagTAVID& id) {
+int32_t StyleAndMetadataExporter::SendField(const char* name, const tagTAVID& id) {
   auto format = flt::NewRecord<tagTAVCHARA>();
   char picture[kMaxFieldFormatSize] = "";
   tagFLTFIELDDEF block{.charFormat = &format, .picture = picture};
@@ -140,7 +141,7 @@ int32_t DefinitionSender::SendField(const char* name, const tagTAVID& id) {
   return source_.SendCode(TF_DEFINE_FIELD, name, &block);
 }
 
-void DefinitionSender::SendInfobaseProperties() {
+void StyleAndMetadataExporter::SendInfobaseProperties() {
   uint32_t size = 0;
   const int32_t titleResult = Tav_GetPropertySizeA(infobase_, nullptr, 0, kTitleProperty, &size);
   source_.HasRead(titleResult == TAV_FAILED ? TAV_FAILED : TAV_OK);  // other results mean that there is no
@@ -164,7 +165,7 @@ void DefinitionSender::SendInfobaseProperties() {
   SendOtherProperties();
 }
 
-void DefinitionSender::SendPlainText(std::string_view text) {
+void StyleAndMetadataExporter::SendPlainText(std::string_view text) {
   while (!text.empty()) {
     const auto control = std::ranges::find_if(text, [](unsigned char character) { return character < ' '; });
     size_t length = static_cast<size_t>(control - text.begin());
@@ -181,7 +182,7 @@ void DefinitionSender::SendPlainText(std::string_view text) {
   }
 }
 
-void DefinitionSender::SendHitList() {
+void StyleAndMetadataExporter::SendHitList() {
   const std::string stored = properties_.Read(kHitListProperty).value_or("");
   if (stored.empty() || stored.size() % kColumnSize != 0 || MakeByteReader(stored).ReadU32() != kColumnSize)
     return;
@@ -200,7 +201,7 @@ void DefinitionSender::SendHitList() {
   source_.SendCode(TF_PROPERTY_HITLIST, columns.data(), count);
 }
 
-void DefinitionSender::SendFont() {
+void StyleAndMetadataExporter::SendFont() {
   constexpr size_t kNameOffset = 4;
   const std::string stored = properties_.Read(kFontProperty).value_or("");
   if (stored.size() < kNameOffset) return;
@@ -212,7 +213,7 @@ void DefinitionSender::SendFont() {
 
 // Sends the properties that the infobase's author has added. There are special codes for all other
 // properties.
-void DefinitionSender::SendOtherProperties() {
+void StyleAndMetadataExporter::SendOtherProperties() {
   constexpr std::string_view kSent[] = {kTitleProperty, kTitlePageProperty, kReconcileProperty,
                                         kHitListProperty, kFontProperty};
   const auto isWallpaper = [](std::string_view name) {
@@ -231,14 +232,14 @@ void DefinitionSender::SendOtherProperties() {
   }
 }
 
-void DefinitionSender::SendTitlePage() {
+void StyleAndMetadataExporter::SendTitlePage() {
   const std::string stored = properties_.Read(kTitlePageProperty).value_or("");
   if (stored.size() < sizeof(tagTAVID)) return;
   common::ByteReader bytes = MakeByteReader(stored);
   const tagTAVID id = ReadId(bytes);
   const std::optional<ExportedObject> page = ExportObject(id);
   if (!page) return;
-  if (page->kind == ObjectExport::Kind::kVersion31) {
+  if (page->kind == ObjectExporter::Kind::kVersion31) {
     const std::string handler = objects_.GetHandlerName(id);
     const FLTOBJECTNAME named{.className = handler.c_str(), .name = page->name.Text()};
     source_.SendCode(TF_31_TITLE_PAGE, &named);
@@ -247,7 +248,7 @@ void DefinitionSender::SendTitlePage() {
   }
 }
 
-void DefinitionSender::SendWallpapers() {
+void StyleAndMetadataExporter::SendWallpapers() {
   std::string property = kWallpaperProperty;
   for (const char pane : kWallpaperPanes) {
     property.back() = pane;
@@ -262,18 +263,19 @@ void DefinitionSender::SendWallpapers() {
 
 // Exports an object that a definition refers to. Returns an empty result if the object is missing, or if it
 // can't be exported with this writer.
-std::optional<DefinitionSender::ExportedObject> DefinitionSender::ExportObject(const tagTAVID& id) {
+std::optional<StyleAndMetadataExporter::ExportedObject> StyleAndMetadataExporter::ExportObject(
+    const tagTAVID& id) {
   if (IsNone(id)) return std::nullopt;
   const ItemName name(Tav_GetObjectNameA, infobase_, id);
   if (!name) {
     source_.host.LogFailure(0, msg::kObjectNotFound);
     return std::nullopt;
   }
-  const ObjectExport::Kind kind = objects_.ExportObject(id, name.Text()).kind;
-  return kind == ObjectExport::Kind::kNone ? std::nullopt : std::optional(ExportedObject{name, kind});
+  const ObjectExporter::Kind kind = objects_.ExportObject(id, name.Text()).kind;
+  return kind == ObjectExporter::Kind::kNone ? std::nullopt : std::optional(ExportedObject{name, kind});
 }
 
-void DefinitionSender::SendNamedPopups() {
+void StyleAndMetadataExporter::SendNamedPopups() {
   objects_.ForEachObjectOfClass(kNamedPopupClass, [&](const tagTAVID& id, const char* name) {
     std::string size = Properties(infobase_, id).Read(kSizeProperty).value_or("");
     size.resize(sizeof(uint32_t));
@@ -285,14 +287,14 @@ void DefinitionSender::SendNamedPopups() {
   });
 }
 
-void DefinitionSender::SendPageLayout(const char* name, TFCODE begin, TFCODE end) {
+void StyleAndMetadataExporter::SendPageLayout(const char* name, TFCODE begin, TFCODE end) {
   tagTAVID id;
   if (Tav_GetObjectIDA(infobase_, kLayoutClass, name, &id) == TAV_OK && source_.SendCode(begin) == 0)
     SendObjectText(id, end);
 }
 
-void DefinitionSender::SendObjectText(const tagTAVID& id, TFCODE end) {
-  ContentSender::SendObjectText(source_, objects_, id, 1);
+void StyleAndMetadataExporter::SendObjectText(const tagTAVID& id, TFCODE end) {
+  FormattedTextExporter::SendObjectText(source_, objects_, id, 1);
   source_.SendCode(end);
 }
 

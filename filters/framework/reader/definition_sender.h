@@ -7,9 +7,9 @@
 
 namespace framework::infobase {
 
-class DefinitionSender {
+class StyleAndMetadataExporter {
  public:
-  DefinitionSender(Source& source, ObjectExport& objects)
+  StyleAndMetadataExporter(InfobaseExportState& source, ObjectExporter& objects)
       : source_(source), objects_(objects), infobase_(source.infobase), properties_(source.infobase) {}
 
   struct Scope {
@@ -27,7 +27,7 @@ class DefinitionSender {
  private:
   struct ExportedObject {
     ItemName name;
-    ObjectExport::Kind kind;
+    ObjectExporter::Kind kind;
   };
   using GetId = decltype(&Tav_GetLevelIDA);
   // Calls `send` for each item, such as a style, that the iterator returns. Stops if `send` returns an error
@@ -51,8 +51,8 @@ class DefinitionSender {
   void SendPageLayout(const char* name, TFCODE begin, TFCODE end);
   void SendObjectText(const tagTAVID& id, TFCODE end);
 
-  Source& source_;
-  ObjectExport& objects_;
+  InfobaseExportState& source_;
+  ObjectExporter& objects_;
   tagTAV* infobase_;
   Properties properties_;
 };

@@ -66,7 +66,7 @@ int32_t InfobaseReader::Request(FLTREQUEST request, void* data, uintptr_t) {
 
 int InfobaseReader::FrTavTxrWrite(void* self, uint32_t token, uintptr_t firstArgument,
                                   uintptr_t secondArgument) {
-  std::optional<Reader>& reader = static_cast<InfobaseReader*>(self)->reader_;
+  std::optional<RecordExporter>& reader = static_cast<InfobaseReader*>(self)->reader_;
   return reader ? reader->ProcessToken(token, firstArgument, secondArgument) : TFERR_NOT_INITIALIZED;
 }
 
@@ -103,7 +103,7 @@ int32_t InfobaseReader::SendRecords(tagTAV* infobase, const std::string& path) {
   return failure;
 }
 
-void InfobaseReader::Attach(tagTAV* infobase, Reader::Walk recordWalk) {
+void InfobaseReader::Attach(tagTAV* infobase, RecordExporter::Walk recordWalk) {
   if (!infobase) flt::Fail(TFERR_PARAMETER);
   const bool hasPath = !recordWalk.path.empty();
   flt::Check(reader_.emplace(host_, infobase, options_, Next(), std::move(recordWalk)).CheckPermission());

@@ -32,16 +32,17 @@ class InfobaseReader : public flt::CFromFilter {
   // Sends the records of an infobase that has been opened for `Parse`. Returns 0 or an error code, or throws
   // an exception (`flt::Fail`).
   virtual int32_t SendRecords(tagTAV* infobase, const std::string& path);
-  // Creates the `Reader` for an infobase. Throws an exception if the user may not export the infobase.
-  void Attach(tagTAV* infobase, Reader::Walk recordWalk);
+  // Creates the `RecordExporter` for an infobase. Throws an exception if the user may not export the
+  // infobase.
+  void Attach(tagTAV* infobase, RecordExporter::Walk recordWalk);
 
-  Host host_;
+  FilterErrorLogger host_;
 
  private:
   std::string GetPassPhrase() const;
 
   ReaderOptions options_;
-  std::optional<Reader> reader_;
+  std::optional<RecordExporter> reader_;
 };
 
 // A filter that reads the list of all words in an infobase. It sends them as a single record with one word

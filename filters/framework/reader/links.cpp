@@ -1,4 +1,4 @@
-// The part of ContentSender that sends links, popups and notes.
+// The part of FormattedTextExporter that sends links, popups and notes.
 #include <utility>
 
 #include "filters/framework/infobase/strings.enu.h"
@@ -22,7 +22,7 @@ Block AddOtherInfobase(const LinkData& link, Block block) {
 // Reads the text of a popup or a note.
 class PopupText {
  public:
-  PopupText(const Source& source, const tagTAVLINKA& link, size_t depth) {
+  PopupText(const InfobaseExportState& source, const tagTAVLINKA& link, size_t depth) {
     const std::string_view text(static_cast<const char*>(link.content), link.contentLength);
     isReadable = depth < kMaxPopupDepth && ParseRecordText(text, RecordContent::CollectToken, &content);
     content.FinishRecord();
@@ -40,7 +40,7 @@ class PopupText {
 
 }  // namespace
 
-void ContentSender::SendLink(const tagTAVLINKA& link, const tagTAVID* styleId) {
+void FormattedTextExporter::SendLink(const tagTAVLINKA& link, const tagTAVID* styleId) {
   if (styleId) {
     if (const ItemName style(Tav_GetLinkStyleNameA, source_.infobase, *styleId); style) {
       if (source_.options.definesOnApply)
@@ -52,7 +52,7 @@ void ContentSender::SendLink(const tagTAVLINKA& link, const tagTAVID* styleId) {
   hasLink_ = BeginLink(link, flt::ToSingleLine(link.typeName).c_str());
 }
 
-bool ContentSender::BeginLink(const tagTAVLINKA& link, const char* style) {
+bool FormattedTextExporter::BeginLink(const tagTAVLINKA& link, const char* style) {
   const std::optional<LinkData> data = common::ReadLinkData(link);
   if (!data) return LogDamagedItem(link.typeName);
   const char* const text = data->text.c_str();
@@ -87,7 +87,7 @@ bool ContentSender::BeginLink(const tagTAVLINKA& link, const char* style) {
   }
 }
 
-bool ContentSender::BeginJump(const LinkData& link, const char* style) {
+bool FormattedTextExporter::BeginJump(const LinkData& link, const char* style) {
   FLTJUMPLINK block = AddOtherInfobase(link, FLTJUMPLINK{.style = style, .destination = link.name.c_str()});
   if (link.type == LinkType::kInterJump) return source_.SendCode(TF_JUMP_LINK, &block) == 0;
   const ItemName destination(Tav_GetDestinationNameA, source_.infobase, link.id);
@@ -96,7 +96,7 @@ bool ContentSender::BeginJump(const LinkData& link, const char* style) {
   return source_.SendCode(TF_JUMP_LINK, &block) == 0;
 }
 
-bool ContentSender::BeginQuery(const LinkData& link, const char* style) {
+bool FormattedTextExporter::BeginQuery(const LinkData& link, const char* style) {
   const bool isOwn = link.type != LinkType::kInterQuery;
   std::optional<std::string> query = (isOwn ? source_.queries : source_.otherQueries).DecodeQuery(link.query);
   if (!query) return LogDamagedItem(common::GetLinkTypeName(link.type));
@@ -113,7 +113,7 @@ bool ContentSender::BeginQuery(const LinkData& link, const char* style) {
   return source_.SendCode(TF_QUERY_LINK, &block) == 0;
 }
 
-bool ContentSender::BeginObjectLink(const LinkData& link, const char* style) {
+bool FormattedTextExporter::BeginObjectLink(const LinkData& link, const char* style) {
   FLTOBJECTLINK block = AddOtherInfobase(link, FLTOBJECTLINK{.style = style, .fitsWindow = link.fitsWindow});
   if (link.type == LinkType::kInterObject) {
     block.object = link.name.c_str();
@@ -122,16 +122,16 @@ bool ContentSender::BeginObjectLink(const LinkData& link, const char* style) {
   }
   const ItemName name(Tav_GetObjectNameA, source_.infobase, link.id);
   if (!name) return source_.host.LogFailure(false, msg::kInvalidObjectLink);
-  const ObjectExport::Exported object = objects_.ExportObject(link.id, name.Text());
+  const ObjectExporter::Exported object = objects_.ExportObject(link.id, name.Text());
   if (!object.IsAvailable()) return false;
   const std::string handler = source_.acceptsVersion31Objects ? objects_.GetHandlerName(link.id) : "";
   block.object = name.Text();
-  block.className = object.kind == ObjectExport::Kind::kOle ? kOleClass : kHandlerObjectsClass;
+  block.className = object.kind == ObjectExporter::Kind::kOle ? kOleClass : kHandlerObjectsClass;
   if (source_.acceptsVersion31Objects) block.className = handler.c_str();
   return source_.SendCode(TF_OBJECT_LINK, &block) == 0;
 }
 
-bool ContentSender::BeginLinkByName(const LinkData& link, const char* style) {
+bool FormattedTextExporter::BeginLinkByName(const LinkData& link, const char* style) {
   const bool isData = link.type == LinkType::kData;
   const ItemName name(Tav_GetObjectNameA, source_.infobase, link.id);
   if (!name) return source_.host.LogFailure(false, isData ? msg::kInvalidDataLink : msg::kInvalidPopupLink);
@@ -145,7 +145,7 @@ bool ContentSender::BeginLinkByName(const LinkData& link, const char* style) {
 // Sends a named popup as an ordinary popup link, for a writer that doesn't support named popups. Named popups
 // can link to each other in an endless loop. Therefore, inside another popup, a named popup is sent only if
 // it hasn't been sent before.
-bool ContentSender::SendAsPopup(const tagTAVID& id, const char* name, const char* style) {
+bool FormattedTextExporter::SendAsPopup(const tagTAVID& id, const char* name, const char* style) {
   const bool isFirst = objects_.IsFirstUseOfObject(id);
   if (depth_ > 0 && (!isFirst || depth_ >= kMaxPopupDepth)) return false;
   const FLTPOPUPLINK block{.style = style, .title = name};
@@ -157,7 +157,7 @@ bool ContentSender::SendAsPopup(const tagTAVID& id, const char* name, const char
 // Sends the text of a popup, followed by TF_START_LINK_TEXT, which ends the popup. Both are sent even if the
 // writer rejects the popup. If the text is damaged, only TF_START_LINK_TEXT is sent. If the damaged popup is
 // inside another popup, nothing is sent, because TF_START_LINK_TEXT would end the outer popup.
-bool ContentSender::SendPopup(const tagTAVLINKA& link, const LinkData& data, const char* style) {
+bool FormattedTextExporter::SendPopup(const tagTAVLINKA& link, const LinkData& data, const char* style) {
   const PopupText text(source_, link, depth_);
   if (text.isReadable) {
     const std::string title = data.text.substr(0, kMaxNameLength);
@@ -167,7 +167,7 @@ bool ContentSender::SendPopup(const tagTAVLINKA& link, const LinkData& data, con
                              .height = data.height,
                              .field = text.Field()};
     source_.SendCode(TF_POPUP_LINK, &block);
-    ContentSender(source_, objects_, text.content, depth_ + 1).SendContent();
+    FormattedTextExporter(source_, objects_, text.content, depth_ + 1).SendContent();
   } else {
     LogDamagedItem(link.typeName);
     if (depth_ > 0) return false;
@@ -175,7 +175,7 @@ bool ContentSender::SendPopup(const tagTAVLINKA& link, const LinkData& data, con
   return source_.SendCode(TF_START_LINK_TEXT) == 0;
 }
 
-void ContentSender::SendNote(const tagTAVLINKA& note) {
+void FormattedTextExporter::SendNote(const tagTAVLINKA& note) {
   const std::optional<LinkData> data = common::ReadLinkData(note);
   if (!data || data->type != LinkType::kPopup) return;
   const PopupText text(source_, note, depth_);
@@ -184,7 +184,7 @@ void ContentSender::SendNote(const tagTAVLINKA& note) {
     const FLTNOTE block{
         .title = title.c_str(), .width = data->width, .height = data->height, .field = text.Field()};
     source_.SendCode(TF_NOTE, &block);
-    ContentSender(source_, objects_, text.content, depth_ + 1).SendContent();
+    FormattedTextExporter(source_, objects_, text.content, depth_ + 1).SendContent();
   } else {
     LogDamagedItem(note.typeName);
     if (depth_ > 0) return;
@@ -192,11 +192,11 @@ void ContentSender::SendNote(const tagTAVLINKA& note) {
   source_.SendCode(TF_END_NOTE);
 }
 
-void ContentSender::EndLink() {
+void FormattedTextExporter::EndLink() {
   if (std::exchange(hasLink_, false)) source_.SendCode(TF_END_LINK);
 }
 
-bool ContentSender::LogDamagedItem(const char* itemType) {
+bool FormattedTextExporter::LogDamagedItem(const char* itemType) {
   source_.host.Log(msg::kDamagedLink, itemType);
   return false;
 }

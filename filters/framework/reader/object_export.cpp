@@ -43,9 +43,9 @@ int32_t TreatAcceptanceAsSuccess(int32_t result) {
 
 // Provides the file through which a writer receives an object's data. The writer can specify this file.
 // Otherwise, the data is written to a temporary file, which is deleted together with this `Transfer`.
-class ObjectExport::Transfer {
+class ObjectExporter::Transfer {
  public:
-  Transfer(ObjectExport& owner, FLTOBJECTDEF& block) {
+  Transfer(ObjectExporter& owner, FLTOBJECTDEF& block) {
     if (!IsEmpty(block.file)) return;
     temporary_ = owner.MakeTemporaryPath();
     block.file = temporary_.c_str();
@@ -61,7 +61,7 @@ class ObjectExport::Transfer {
   std::string temporary_;
 };
 
-ObjectExport::Exported ObjectExport::ExportObject(const tagTAVID& id, const char* name) {
+ObjectExporter::Exported ObjectExporter::ExportObject(const tagTAVID& id, const char* name) {
   if (!source_.isVersion31) {
     const ItemName className(Tav_GetObjectClassA, source_.infobase, id);
     if (!className) return {Kind::kNone, source_.host.LogFailure(TFERR_NOT_MADE, msg::kObjectNotFound)};
@@ -73,7 +73,7 @@ ObjectExport::Exported ObjectExport::ExportObject(const tagTAVID& id, const char
   return NeedsExport(id) ? ExportByHandler(id, name) : Exported{GetDefaultKind()};
 }
 
-ObjectExport::Exported ObjectExport::ExportDataObject(const tagTAVID& id, const char* name) {
+ObjectExporter::Exported ObjectExporter::ExportDataObject(const tagTAVID& id, const char* name) {
   if (!NeedsExport(id)) return {};
   const Properties properties(source_.infobase, id);
   const std::optional<std::string> file = properties.ReadText(kDataNameProperty);
@@ -84,8 +84,8 @@ ObjectExport::Exported ObjectExport::ExportDataObject(const tagTAVID& id, const 
 
 // Exports an object whose class was defined by the author of the infobase. Such objects are always exported
 // when they are first used, because there is no way to list all such classes in advance.
-ObjectExport::Exported ObjectExport::ExportClassObject(const char* className, const tagTAVID& id,
-                                                       const char* name) {
+ObjectExporter::Exported ObjectExporter::ExportClassObject(const char* className, const tagTAVID& id,
+                                                           const char* name) {
   const auto isOneOf = [&](const auto&... classes) {
     return (platform::EqualNoCase(className, classes) || ...);
   };
@@ -100,12 +100,12 @@ ObjectExport::Exported ObjectExport::ExportClassObject(const char* className, co
   return {result == 0 || result == TFERR_NOT_REDEFINED ? Kind::kClassObject : Kind::kNone, result};
 }
 
-void ObjectExport::ExportTemplates() {
+void ObjectExporter::ExportTemplates() {
   ForEachObjectOfClass(kTemplateClass,
                        [&](const tagTAVID& id, const char* name) { return ExportTemplate(id, name); });
 }
 
-void ObjectExport::ExportAllObjects() {
+void ObjectExporter::ExportAllObjects() {
   const auto exportObject = [&](const tagTAVID& id, const char* name) {
     return ExportObject(id, name).result;
   };
@@ -119,29 +119,29 @@ void ObjectExport::ExportAllObjects() {
   });
 }
 
-void ObjectExport::ExportHypergraphics() {
+void ObjectExporter::ExportHypergraphics() {
   for (const auto& [id, name] : std::exchange(hypergraphics_, {}))
     if (WantsNoMore(ExportObject(id, name.c_str()).result)) break;
   allAreExported_ = true;
 }
 
-void ObjectExport::Reset() {
+void ObjectExporter::Reset() {
   exported_.clear();
   allAreExported_ = false;
 }
 
-std::string ObjectExport::GetHandlerName(const tagTAVID& id) const {
+std::string ObjectExporter::GetHandlerName(const tagTAVID& id) const {
   return Properties(source_.infobase, id).ReadText(kHandlerProperty).value_or("");
 }
 
 // Reports whether an object must still be sent, and remembers that it has been sent. So this function returns
 // true only once for each object.
-bool ObjectExport::NeedsExport(const tagTAVID& id) {
+bool ObjectExporter::NeedsExport(const tagTAVID& id) {
   return source_.options.sendsDefinitions && !allAreExported_ && exported_.insert(id).second;
 }
 
-void ObjectExport::ForEachObjectOfClass(const char* className,
-                                        const std::function<int32_t(const tagTAVID&, const char*)>& visit) {
+void ObjectExporter::ForEachObjectOfClass(const char* className,
+                                          const std::function<int32_t(const tagTAVID&, const char*)>& visit) {
   std::vector<std::string> names;
   source_.HasRead(ListObjects(source_.infobase, className, &names));
   for (const std::string& name : names) {
@@ -154,7 +154,7 @@ void ObjectExport::ForEachObjectOfClass(const char* className,
   }
 }
 
-ObjectExport::Exported ObjectExport::ExportByHandler(const tagTAVID& id, const char* name) {
+ObjectExporter::Exported ObjectExporter::ExportByHandler(const tagTAVID& id, const char* name) {
   constexpr Exported kFailed{Kind::kNone, TFERR_NOT_MADE};
   const std::string handlerName = GetHandlerName(id);
   if (handlerName.empty()) {
@@ -205,8 +205,8 @@ ObjectExport::Exported ObjectExport::ExportByHandler(const tagTAVID& id, const c
 
 // Exports an object whose handler isn't installed. This is only possible for embedded objects in OLE 1
 // format, whose bytes can be copied to a file.
-ObjectExport::Exported ObjectExport::ExportWithoutHandler(const tagTAVID& id, const char* name,
-                                                          const std::string& handlerName) {
+ObjectExporter::Exported ObjectExporter::ExportWithoutHandler(const tagTAVID& id, const char* name,
+                                                              const std::string& handlerName) {
   std::string head;
   if (ReadObject(source_.infobase, id, &head, ole::kOle1HeaderSize) != TAV_OK || !ole::IsOle1Header(head)) {
     source_.host.Log(msg::kHandlerNotFound, handlerName, name);
@@ -227,7 +227,8 @@ ObjectExport::Exported ObjectExport::ExportWithoutHandler(const tagTAVID& id, co
   return {Kind::kNone, TFERR_NOT_MADE};
 }
 
-ObjectExport::Exported ObjectExport::OfferObjectToWriter(const char* name, FLTOBJECTDEF& definition) const {
+ObjectExporter::Exported ObjectExporter::OfferObjectToWriter(const char* name,
+                                                             FLTOBJECTDEF& definition) const {
   Exported offered{Kind::kVersion31, source_.SendCode(TF_OK_31_OBJECT, name, &definition)};
   if (offered.result == TFERR_NOT_HANDLED)
     offered = {Kind::kByHandler, source_.SendCode(TF_OK_BRIXA_OBJECT, name, &definition)};
@@ -235,25 +236,27 @@ ObjectExport::Exported ObjectExport::OfferObjectToWriter(const char* name, FLTOB
   return offered;
 }
 
-int32_t ObjectExport::SendDefinition(Kind kind, const char* name, const FLTOBJECTDEF& definition) const {
+int32_t ObjectExporter::SendDefinition(Kind kind, const char* name, const FLTOBJECTDEF& definition) const {
   return source_.SendCode(kind == Kind::kVersion31 ? TF_DEFINE_31_OBJECT : TF_DEFINE_BRIXA_OBJECT, name,
                           &definition);
 }
 
-void ObjectExport::SetObjectSize(const Handler& handler, const tagTAVID& id, FLTOBJECTDEF& definition) const {
+void ObjectExporter::SetObjectSize(const EmbeddedObjectHandler& handler, const tagTAVID& id,
+                                   FLTOBJECTDEF& definition) const {
   const std::optional<std::string> stored = Properties(source_.infobase, id).Read(kSizeProperty);
   if (stored && stored->size() >= sizeof(uint32_t)) {
     definition.width = ReadU16At(*stored, 0);
     definition.height = ReadU16At(*stored, sizeof(uint16_t));
   } else if (definition.flags & FLTOBJECT_WANTS_SIZE) {
-    const Handler::Size size = handler.GetObjectSize(source_.infobase, id).value_or(Handler::Size());
+    const EmbeddedObjectHandler::Size size =
+        handler.GetObjectSize(source_.infobase, id).value_or(EmbeddedObjectHandler::Size());
     definition.width = static_cast<uint32_t>(size.width);
     definition.height = static_cast<uint32_t>(size.height);
   }
 }
 
-std::optional<std::string> ObjectExport::FindLinkedFile(const tagTAVID& id,
-                                                        const std::string& handlerName) const {
+std::optional<std::string> ObjectExporter::FindLinkedFile(const tagTAVID& id,
+                                                          const std::string& handlerName) const {
   std::string head;
   if (!platform::EqualNoCase(handlerName, kBitmapHandler) ||
       ReadObject(source_.infobase, id, &head, kLinkFlagSize + kLinkedPathSize) != TAV_OK ||
@@ -262,14 +265,14 @@ std::optional<std::string> ObjectExport::FindLinkedFile(const tagTAVID& id,
   return uikit::FindLinkedFile(source_.infobase, head.c_str() + kLinkFlagSize);
 }
 
-std::optional<std::string> ObjectExport::FindOriginalFile(const tagTAVID& id) const {
+std::optional<std::string> ObjectExporter::FindOriginalFile(const tagTAVID& id) const {
   std::optional<std::string> file = Properties(source_.infobase, id).ReadText(kOriginalFileProperty);
   return file && !flt::IsTempFileObjName(*file) ? file : std::nullopt;
 }
 
 // Returns the extension of the file from which the object was created, such as "bmp", but only if this was a
 // temporary file. In the name of a temporary file, only the extension has a meaning.
-std::string ObjectExport::FindFileType(const tagTAVID& id) const {
+std::string ObjectExporter::FindFileType(const tagTAVID& id) const {
   const std::string name = Properties(source_.infobase, id).ReadText(kOriginalFileProperty).value_or("");
   const size_t dot = name.rfind('.');
   return dot != name.npos && flt::IsTempFileObjName(name) ? name.substr(dot + 1) : "";
@@ -278,7 +281,7 @@ std::string ObjectExport::FindFileType(const tagTAVID& id) const {
 // Exports the objects that a hypergraphic links to. These can be hypergraphics, too, and form a chain of any
 // length. To avoid deep recursion, nested calls only add their objects to a list, and the outermost call
 // exports them.
-void ObjectExport::ExportLinkedObjects(const Handler& handler, const tagTAVID& id) {
+void ObjectExporter::ExportLinkedObjects(const EmbeddedObjectHandler& handler, const tagTAVID& id) {
   for (const common::LinkData& link : handler.ReadLinks(source_.infobase, id))
     if (link.type == common::LinkType::kObject || link.type == common::LinkType::kData)
       linked_.push_back(link.id);
@@ -299,7 +302,7 @@ void ObjectExport::ExportLinkedObjects(const Handler& handler, const tagTAVID& i
   isFollowingLinks_ = false;
 }
 
-int32_t ObjectExport::ExportOleObject(const tagTAVID& id, const char* name) {
+int32_t ObjectExporter::ExportOleObject(const tagTAVID& id, const char* name) {
   const Properties properties(source_.infobase, id);
   const std::optional<std::string> version = properties.Read(kOleVersionProperty);
   if (!version || version->size() < sizeof(uint16_t)) {
@@ -314,15 +317,15 @@ int32_t ObjectExport::ExportOleObject(const tagTAVID& id, const char* name) {
   return SendBytes(TF_DEFINE_OLE_OBJECT, name, id, {.className = kOleClass, .name = name}, block);
 }
 
-int32_t ObjectExport::DefineClassObject(const char* className, const tagTAVID& id, const char* name,
-                                        FLTOBJECTDEF definition) {
+int32_t ObjectExporter::DefineClassObject(const char* className, const tagTAVID& id, const char* name,
+                                          FLTOBJECTDEF definition) {
   const FLTOBJECTNAME named{.className = className, .name = name};
   if (const int32_t result = source_.SendCode(TF_OK_CLASS_OBJECT, &named, &definition))
     return TreatAcceptanceAsSuccess(result);
   return SendBytes(TF_DEFINE_CLASS_OBJECT, &named, id, named, definition);
 }
 
-int32_t ObjectExport::ExportTemplate(const tagTAVID& id, const char* name) {
+int32_t ObjectExporter::ExportTemplate(const tagTAVID& id, const char* name) {
   const Properties properties(source_.infobase, id);
   const std::vector<std::string> names = properties.ListNames();
   std::vector<std::string> values(names.size());
@@ -338,8 +341,8 @@ int32_t ObjectExport::ExportTemplate(const tagTAVID& id, const char* name) {
       {.originalFile = OrNull(originalFile), .properties = list.empty() ? nullptr : list.data()});
 }
 
-int32_t ObjectExport::SendBytes(TFCODE code, const void* data, const tagTAVID& id,
-                                const FLTOBJECTNAME& objectName, FLTOBJECTDEF& definition) {
+int32_t ObjectExporter::SendBytes(TFCODE code, const void* data, const tagTAVID& id,
+                                  const FLTOBJECTNAME& objectName, FLTOBJECTDEF& definition) {
   definition.flags |= FLTOBJECT_STORED;
   const Transfer transfer(*this, definition);
   if (WriteBytes(id, definition.file) == 0) return source_.SendCode(code, data, &definition);
@@ -349,13 +352,13 @@ int32_t ObjectExport::SendBytes(TFCODE code, const void* data, const tagTAVID& i
 
 // Writes the bytes of an object to a file. If the disk is full, the run ends, because an export without its
 // objects could otherwise replace a complete one.
-int32_t ObjectExport::WriteBytes(const tagTAVID& id, const std::string& path) const {
+int32_t ObjectExporter::WriteBytes(const tagTAVID& id, const std::string& path) const {
   const int32_t result = ObjectToFile(source_.host, source_.infobase, id, path.c_str());
   if (result == TFERR_FILE) flt::Fail(result);
   return result;
 }
 
-std::string ObjectExport::MakeTemporaryPath() {
+std::string ObjectExporter::MakeTemporaryPath() {
   if (const int error = folder_.Create()) {
     const flt::Messages messages(&source_.host.Session());
     flt::Fail(messages.FailWithReason(TFERR_FILE, messages.FileErrorText(error)));

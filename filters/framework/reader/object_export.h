@@ -12,9 +12,9 @@
 
 namespace framework::infobase {
 
-class ObjectExport {
+class ObjectExporter {
  public:
-  explicit ObjectExport(Source& source) : source_(source) {}
+  explicit ObjectExporter(InfobaseExportState& source) : source_(source) {}
 
   enum class Kind { kNone, kByHandler, kOle, kVersion31, kClassObject };
   struct Exported {
@@ -63,11 +63,12 @@ class ObjectExport {
   Exported ExportWithoutHandler(const tagTAVID& id, const char* name, const std::string& handlerName);
   Exported OfferObjectToWriter(const char* name, FLTOBJECTDEF& definition) const;
   int32_t SendDefinition(Kind kind, const char* name, const FLTOBJECTDEF& definition) const;
-  void SetObjectSize(const Handler& handler, const tagTAVID& id, FLTOBJECTDEF& definition) const;
+  void SetObjectSize(const EmbeddedObjectHandler& handler, const tagTAVID& id,
+                     FLTOBJECTDEF& definition) const;
   std::optional<std::string> FindLinkedFile(const tagTAVID& id, const std::string& handlerName) const;
   std::optional<std::string> FindOriginalFile(const tagTAVID& id) const;
   std::string FindFileType(const tagTAVID& id) const;
-  void ExportLinkedObjects(const Handler& handler, const tagTAVID& id);
+  void ExportLinkedObjects(const EmbeddedObjectHandler& handler, const tagTAVID& id);
   int32_t ExportOleObject(const tagTAVID& id, const char* name);
   int32_t DefineClassObject(const char* className, const tagTAVID& id, const char* name,
                             FLTOBJECTDEF definition);
@@ -77,7 +78,7 @@ class ObjectExport {
   int32_t WriteBytes(const tagTAVID& id, const std::string& path) const;
   std::string MakeTemporaryPath();
 
-  Source& source_;
+  InfobaseExportState& source_;
   IdSet exported_;
   bool allAreExported_ = false;
   std::vector<std::pair<tagTAVID, std::string>> hypergraphics_;  // not yet sent by `ExportHypergraphics`

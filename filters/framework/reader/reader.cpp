@@ -14,7 +14,7 @@ constexpr char kFlatFileWriter[] = "BrixaFlatFile";
 
 // Reports whether the session's writer creates documents that are only for reading, and can't be converted
 // back to an infobase.
-bool IsOutputForReadingOnly(const Host& host) {
+bool IsOutputForReadingOnly(const FilterErrorLogger& host) {
   const std::string& name = host.Session().toName;
   std::string base;
   flt::IsMainFilter(name, &base);
@@ -28,15 +28,15 @@ bool IsOutputForReadingOnly(const Host& host) {
 
 }  // namespace
 
-Reader::Reader(const Host& host, tagTAV* infobase, const ReaderOptions& options, const flt::CodeSink& next,
-               Walk walk)
+RecordExporter::RecordExporter(const FilterErrorLogger& host, tagTAV* infobase, const ReaderOptions& options,
+                               const flt::CodeSink& next, Walk walk)
     : source_(host, infobase, options, next), objects_(source_), walk_(std::move(walk)) {
   position_.kind = FLTPOS_RECORD;
   if (!walk_.path.empty()) position_.file = walk_.path.c_str();
 }
 
 template <class Work>
-int32_t Reader::RunAndKeepError(Work work) {
+int32_t RecordExporter::RunAndKeepError(Work work) {
   if (error_ != 0) return error_;
   const int32_t result = flt::CatchExceptions(&source_.host.Tool(), [&] {
     work();
@@ -46,7 +46,7 @@ int32_t Reader::RunAndKeepError(Work work) {
   return error_;
 }
 
-int32_t Reader::CheckPermission() {
+int32_t RecordExporter::CheckPermission() {
   return RunAndKeepError([&] {
     const bool mayExport = Tav_GetSecurity(source_.infobase) & TAV_RIGHT_EXPORT;
     if (!mayExport || (!source_.allowsDefinitions && !IsOutputForReadingOnly(source_.host)))
@@ -54,17 +54,17 @@ int32_t Reader::CheckPermission() {
   });
 }
 
-int32_t Reader::BeginOutput() {
+int32_t RecordExporter::BeginOutput() {
   if (isSendingRecord_) return 0;
   return RunAndKeepError([&] {
     if (std::exchange(hasSentDefinitions_, true)) return record_.Clear();
-    DefinitionSender(source_, objects_)
+    StyleAndMetadataExporter(source_, objects_)
         .SendDefinitions({.allObjects = walk_.hasOneOutput && !source_.isVersion31},
                          [&] { ReportDefinitionProgress(); });
   });
 }
 
-int32_t Reader::ResendDefinitions() {
+int32_t RecordExporter::ResendDefinitions() {
   // The document has already begun, so the definitions must not look like the beginning of a new one.
   // Therefore, they are sent as if they came from an included file.
   tagFLTSESSION& session = source_.host.Session();
@@ -72,7 +72,7 @@ int32_t Reader::ResendDefinitions() {
   ++session.parseDepth;
   const int32_t result = RunAndKeepError([&] {
     objects_.Reset();
-    DefinitionSender(source_, objects_).SendDefinitions({.information = false}, [&] {
+    StyleAndMetadataExporter(source_, objects_).SendDefinitions({.information = false}, [&] {
       ReportDefinitionProgress();
     });
   });
@@ -81,7 +81,7 @@ int32_t Reader::ResendDefinitions() {
   return result;
 }
 
-int32_t Reader::ProcessToken(uint32_t token, uintptr_t firstArgument, uintptr_t secondArgument) {
+int32_t RecordExporter::ProcessToken(uint32_t token, uintptr_t firstArgument, uintptr_t secondArgument) {
   return RunAndKeepError([&] {
     if (token == TXR_RECORD_BREAK)
       SendRecord();
@@ -90,17 +90,17 @@ int32_t Reader::ProcessToken(uint32_t token, uintptr_t firstArgument, uintptr_t 
   });
 }
 
-int32_t Reader::EndOutput() {
+int32_t RecordExporter::EndOutput() {
   if (isSendingRecord_) return error_;
   return RunAndKeepError([&] {
     if (record_.HasTokens()) SendRecord();
     if (walk_.hasOneOutput && source_.options.sendsDefinitions && source_.allowsDefinitions &&
         source_.acceptsGroups)
-      DefinitionSender(source_, objects_).SendUnusedGroups(appliedGroups_);
+      StyleAndMetadataExporter(source_, objects_).SendUnusedGroups(appliedGroups_);
   });
 }
 
-void Reader::ReportDefinitionProgress() {
+void RecordExporter::ReportDefinitionProgress() {
   if (isSendingRecord_) return;
   tagFLTPOSINFO position = position_;
   position.kind = FLTPOS_TEXT;
@@ -109,13 +109,13 @@ void Reader::ReportDefinitionProgress() {
   ReportProgress(position);
 }
 
-void Reader::ReportProgress(const tagFLTPOSINFO& position) {
+void RecordExporter::ReportProgress(const tagFLTPOSINFO& position) {
   const int32_t result =
       flt::Check(source_.host.Session().sink(TF_STATUS_UPDATE, &position, position.percent));
   if (result != 0 && result != TFERR_NOT_HANDLED) flt::Fail(TFERR_RECORD_STOPPED);
 }
 
-void Reader::SendRecord() {
+void RecordExporter::SendRecord() {
   if (std::exchange(isSendingRecord_, true)) return;
   ++position_.record;
   record_.FinishRecord();
@@ -137,12 +137,12 @@ void Reader::SendRecord() {
   SendGroups();
   if (heading == RecordContent::Heading::kFromStart)
     source_.SendCode(TF_CUSTOM_HEADING, nullptr, FLTHEADING_BEGIN);
-  ContentSender(source_, objects_, record_).SendContent();
+  FormattedTextExporter(source_, objects_, record_).SendContent();
   record_.Clear();
   isSendingRecord_ = false;
 }
 
-void Reader::SendGroups() {
+void RecordExporter::SendGroups() {
   if (!source_.allowsDefinitions) return;
   for (const tagTAVID& id : record_.Groups()) {
     if (!source_.acceptsGroups) return;

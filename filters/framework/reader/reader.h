@@ -7,7 +7,7 @@
 namespace framework::infobase {
 
 // After the first error, the reader doesn't send anything else, and all functions return this error.
-class Reader {
+class RecordExporter {
  public:
   struct Walk {
     std::string path;
@@ -18,8 +18,8 @@ class Reader {
   };
   // `walk` describes the records that will be read. If it is empty, the reader accepts the tokens of any
   // records in any order.
-  Reader(const Host& host, tagTAV* infobase, const ReaderOptions& options, const flt::CodeSink& next,
-         Walk walk);
+  RecordExporter(const FilterErrorLogger& host, tagTAV* infobase, const ReaderOptions& options,
+                 const flt::CodeSink& next, Walk walk);
 
   // Checks whether the user may export the infobase with the session's writer. If not, the reader fails with
   // TFERR_SECURITY.
@@ -57,8 +57,8 @@ class Reader {
   void SendRecord();
   void SendGroups();
 
-  Source source_;
-  ObjectExport objects_;
+  InfobaseExportState source_;
+  ObjectExporter objects_;
   const Walk walk_;
   tagFLTPOSINFO position_;
   RecordContent record_{RecordContent::Kind::kRecord};

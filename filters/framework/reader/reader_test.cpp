@@ -255,7 +255,7 @@ TEST_F(ReaderTest, LimitsPopupDepthTo32) {
   };
   for (int depth = 0; depth < 40; ++depth) {
     PendingResult pendingResult;
-    const Host host(&session_);
+    const FilterErrorLogger host(&session_);
     MemorySink sink(host, pendingResult);
     const tagTAVLINKA popup = wrap();
     sink.WriteToken(TXR_LINK, ToInteger(&popup));

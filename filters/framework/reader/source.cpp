@@ -31,7 +31,8 @@ ReaderOptions::ReaderOptions(const tagFLTOPTREAD* writer, const tagFLTOPTREAD* o
       sendsRevisionDate(ReadWriterOption(writer, "InfoInfo", kAllInformation) != kInformationWithoutDate),
       omitsHiddenText(ReadWriterOption(writer, "NoHiddenText")) {}
 
-Source::Source(const Host& host, tagTAV* infobase, const ReaderOptions& options, const flt::CodeSink& next)
+InfobaseExportState::InfobaseExportState(const FilterErrorLogger& host, tagTAV* infobase,
+                                         const ReaderOptions& options, const flt::CodeSink& next)
     : host(host),
       infobase(infobase),
       options(options),
@@ -41,7 +42,7 @@ Source::Source(const Host& host, tagTAV* infobase, const ReaderOptions& options,
       queries(host, infobase),
       otherQueries(host, nullptr) {}
 
-bool Source::HasRead(int32_t result) {
+bool InfobaseExportState::HasRead(int32_t result) {
   if (result != TAV_OK && !std::exchange(lacksDefinitions, true))
     host.LogFailure(TFERR_GENERAL, msg::kManagerFailure);
   return result == TAV_OK;

@@ -34,8 +34,9 @@ class ItemName {
   bool isFound_;
 };
 
-struct Source {
-  Source(const Host& host, tagTAV* infobase, const ReaderOptions& options, const flt::CodeSink& next);
+struct InfobaseExportState {
+  InfobaseExportState(const FilterErrorLogger& host, tagTAV* infobase, const ReaderOptions& options,
+                      const flt::CodeSink& next);
 
   // Sends a code to the next filter and returns its result. Throws an exception if the result is negative,
   // because this ends the run.
@@ -47,7 +48,7 @@ struct Source {
   // incomplete. Only the first error is logged.
   bool HasRead(int32_t result);
 
-  const Host& host;
+  const FilterErrorLogger& host;
   tagTAV* const infobase;
   const ReaderOptions& options;
   const flt::CodeSink next;
@@ -56,7 +57,7 @@ struct Source {
   const bool allowsDefinitions;
   // These members convert the queries in links: `queries` for links within this infobase, and `otherQueries`
   // for links to other infobases.
-  LinkQueries queries, otherQueries;
+  StoredLinkQueryConverter queries, otherQueries;
 
   bool lacksDefinitions = false;  // whether some definitions could not be read
 

@@ -33,7 +33,7 @@ class Sheet {
         request_.pages.push_back({entry.pages[i], FLTOPT_MAIN_TOOL | FLTOPT_RETURNS_STRING});
     } else if (const auto key = FindToolKey(request_.tool, entry.type, ToStringView(entry.name))) {
       if (name_.empty()) name_ = GetDisplayName(request_.tool, entry.type, entry.name);
-      tools_.push_back({&entry, std::make_unique<ToolPages>(request_.tool, entry, *key, batch_)});
+      tools_.push_back({&entry, std::make_unique<FilterOptionPages>(request_.tool, entry, *key, batch_)});
       loadResult_ = tools_.back().pages->AddPages(&request_.pages);
     }
     if (request_.pages.size() > kMaxPages) request_.pages.resize(kMaxPages);
@@ -68,7 +68,7 @@ class Sheet {
  private:
   struct Tool {
     const tagFLTSHEETENTRY* entry;
-    std::unique_ptr<ToolPages> pages;
+    std::unique_ptr<FilterOptionPages> pages;
   };
 
   uikit::KeyBatch batch_;

@@ -53,7 +53,7 @@ class ChangeTrackingWriter final : public tagFLTOPTWRITE {
 }  // namespace
 
 // A tool whose pages are shown: the main tool, or a chain filter or transform that is attached to it.
-struct ToolPages::Owner {
+struct FilterOptionPages::Owner {
   std::string type;
   flt::OptionReader reader;
   flt::OptionBlock block;            // this tool's part of the option string
@@ -62,8 +62,8 @@ struct ToolPages::Owner {
   tagFLTOPTDATA data;
 };
 
-ToolPages::ToolPages(tagTOOLSESSION* tool, const tagFLTSHEETENTRY& entry, const uikit::Key& key,
-                     const uikit::KeyBatch& batch)
+FilterOptionPages::FilterOptionPages(tagTOOLSESSION* tool, const tagFLTSHEETENTRY& entry,
+                                     const uikit::Key& key, const uikit::KeyBatch& batch)
     : tool_(tool),
       entry_(entry),
       batch_(batch),
@@ -86,10 +86,11 @@ ToolPages::ToolPages(tagTOOLSESSION* tool, const tagFLTSHEETENTRY& entry, const 
   }
 }
 
-ToolPages::~ToolPages() = default;
+FilterOptionPages::~FilterOptionPages() = default;
 
-ToolPages::Owner& ToolPages::AddOwner(std::string_view type, std::string name, flt::OptionReader reader,
-                                      flt::OptionBlock block, const uikit::Key* key) {
+FilterOptionPages::Owner& FilterOptionPages::AddOwner(std::string_view type, std::string name,
+                                                      flt::OptionReader reader, flt::OptionBlock block,
+                                                      const uikit::Key* key) {
   const bool isMain = owners_.empty(), returnsString = entry_.changed != nullptr;
   Owner& owner = *owners_.emplace_back(new Owner{std::string(type), std::move(reader), std::move(block)});
   owner.writer.emplace(returnsString || !key ? flt::MakeBlockOptionWriter(&owner.block)
@@ -105,13 +106,13 @@ ToolPages::Owner& ToolPages::AddOwner(std::string_view type, std::string name, f
   return owner;
 }
 
-int32_t ToolPages::AddPages(std::vector<SheetRequest::Page>* pages) {
+int32_t FilterOptionPages::AddPages(std::vector<SheetRequest::Page>* pages) {
   const int32_t result = AddOwnerPages(*owners_[0], pages);
   for (size_t i = 1; i < owners_.size(); ++i) AddOwnerPages(*owners_[i], pages);
   return result;
 }
 
-int32_t ToolPages::AddOwnerPages(Owner& owner, std::vector<SheetRequest::Page>* pages) {
+int32_t FilterOptionPages::AddOwnerPages(Owner& owner, std::vector<SheetRequest::Page>* pages) {
   const auto loaded = LoadOptionalProcedure(tool_, owner.type, owner.data.name, "GetPages");
   if (!loaded) return TFERR_NO_TOOL;
   if (!loaded->address) return 0;
@@ -131,7 +132,7 @@ int32_t ToolPages::AddOwnerPages(Owner& owner, std::vector<SheetRequest::Page>* 
   return 0;
 }
 
-std::string ToolPages::GetOptionString() const {
+std::string FilterOptionPages::GetOptionString() const {
   std::vector<flt::OptionBlock> blocks = originalBlocks_;
   for (const auto& owner : owners_) {
     // If the option string contains a list of attached tools, this list replaces the one in the main tool's

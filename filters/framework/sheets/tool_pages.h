@@ -7,13 +7,13 @@
 
 namespace framework {
 
-class ToolPages {
+class FilterOptionPages {
  public:
   // Reads the options from the entry's option string or from `key`, the tool's settings. Changes to the
   // settings are collected in `batch`, and the caller stores them.
-  ToolPages(tagTOOLSESSION* tool, const tagFLTSHEETENTRY& entry, const uikit::Key& key,
-            const uikit::KeyBatch& batch);
-  ~ToolPages();
+  FilterOptionPages(tagTOOLSESSION* tool, const tagFLTSHEETENTRY& entry, const uikit::Key& key,
+                    const uikit::KeyBatch& batch);
+  ~FilterOptionPages();
 
   // Loads the tools and adds their pages. Returns 0, or an error if the main tool or its pages can't be
   // loaded. The pages must be destroyed before this object.

@@ -85,7 +85,7 @@ void Eliminate(tagTOOLSESSION* tool, const char* file, std::vector<Candidate>& c
   };
   const auto match = [&,
                       name = platform::ToLower(flt::GetPtrToBaseFileName(file))](const Candidate& candidate) {
-    return MatchPatterns(platform::ToLower(GetPatterns(tool, FLTTYPE_FROM, candidate.name)), name);
+    return MatchPatterns(platform::ToLower(GetFilePatterns(tool, FLTTYPE_FROM, candidate.name)), name);
   };
 
   for (Candidate& candidate : candidates) {

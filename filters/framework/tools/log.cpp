@@ -10,7 +10,7 @@
 namespace framework {
 namespace {
 
-class CallbackLog final : public Log {
+class CallbackLog final : public SessionLog {
  public:
   CallbackLog(tagTOOLSESSION* tool, FLTLOGPROC callback, void* context)
       : texts_(tool), callback_(callback), context_(context) {}
@@ -116,8 +116,8 @@ tagFLTPOSINFO LocalizePosition(const flt::Messages& texts, tagFLTPOSINFO positio
   return position;
 }
 
-void Log::Write(const tagFLTPOSINFO* position, const flt::ParsedMessage* message,
-                const std::string& formattedText) {
+void SessionLog::Write(const tagFLTPOSINFO* position, const flt::ParsedMessage* message,
+                       const std::string& formattedText) {
   if (position && !flt::ToStringView(position->file).empty() && source_ != position->file) {
     source_ = position->file;
     ShowSource(source_);
@@ -131,14 +131,14 @@ void Log::Write(const tagFLTPOSINFO* position, const flt::ParsedMessage* message
   }
 }
 
-void Log::SetHighestClass(uint32_t highest) {
+void SessionLog::SetHighestClass(uint32_t highest) {
   if (highest >= FLTLOG_FAILURE && highest <= FLTLOG_ALL) highestClass_ = highest;
 }
 
-int32_t ReplaceLog(tagTOOLSESSION* tool, std::unique_ptr<Log> log) {
+int32_t ReplaceLog(tagTOOLSESSION* tool, std::unique_ptr<SessionLog> log) {
   tool->logObject = log.get();
   tool->report = log ? log->GetSink() : flt::CodeSink{};
-  const std::unique_ptr<Log> old = std::exchange(GetToolSession(tool).ownLog, std::move(log));
+  const std::unique_ptr<SessionLog> old = std::exchange(GetToolSession(tool).ownLog, std::move(log));
   return old ? old->FinishLog() : 0;
 }
 
@@ -151,7 +151,7 @@ void TavFlt_LogMessageA(tagTOOLSESSION* tool, const tagFLTPOSINFO* position, con
   RunEntryPoint(tool, [&] {
     const flt::ParsedMessage message = flt::ParseMessage(flt::ToStringView(text));
     const std::string formattedText = message.FormatRawArguments(first, second);
-    if (Log* log = GetToolSession(tool).ownLog.get())
+    if (SessionLog* log = GetToolSession(tool).ownLog.get())
       log->Write(position, text ? &message : nullptr, formattedText);
     if (message.type == FLTLOG_FAILURE) SetLastFailure(formattedText);
     return 0;

@@ -36,7 +36,7 @@ std::vector<ListedTool> ListTools(tagTOOLSESSION* tool, const char* type, std::s
       const bool lacksBase = !value && !flt::IsMainFilter(name, &base) && !FindToolKey(tool, type, base);
       if (!lacksBase && flt::ParseLeadingNumber(value.value_or("")) != (selector & FLTLIST_VALUE)) continue;
     }
-    tools.push_back({name, GetDisplayName(tool, type, name), GetPatterns(tool, type, name),
+    tools.push_back({name, GetDisplayName(tool, type, name), GetFilePatterns(tool, type, name),
                      ReadToolValue(tool, type, name, "")});
   }
   if (selector & FLTLIST_SORTED) std::ranges::stable_sort(tools, {}, &ListedTool::Order);
@@ -135,7 +135,7 @@ int32_t TavFlt_GetDescriptiveNameA(tagTOOLSESSION* tool, const char* type, const
 int32_t TavFlt_GetPatternsA(tagTOOLSESSION* tool, const char* type, const char* name, char* patterns) {
   if (!patterns) return TFERR_PARAMETER;
   return RunEntryPoint(tool, [&] {
-    flt::FltStrNCopy(patterns, GetPatterns(tool, ToStringView(type), ToStringView(name)), FLT_NAME_SIZE);
+    flt::FltStrNCopy(patterns, GetFilePatterns(tool, ToStringView(type), ToStringView(name)), FLT_NAME_SIZE);
     return FindToolKey(tool, ToStringView(type), ToStringView(name)) ? TFERR_OK : TFERR_NOT_FOUND;
   });
 }

@@ -133,7 +133,7 @@ std::string GetDisplayName(tagTOOLSESSION* tool, std::string_view toolType, std:
   return flt::ToSingleLine(key->Read("Name").value_or(std::string(toolName)));
 }
 
-std::string GetPatterns(tagTOOLSESSION* tool, std::string_view toolType, std::string_view toolName) {
+std::string GetFilePatterns(tagTOOLSESSION* tool, std::string_view toolType, std::string_view toolName) {
   return ReadToolValue(tool, toolType, toolName, "Patterns").value_or("*.*");
 }
 

@@ -20,7 +20,7 @@ struct ToolSession : tagTOOLSESSION {
   ToolSession& operator=(const ToolSession&) = delete;
 
   uint32_t locale = 0;
-  std::unique_ptr<Log> ownLog;
+  std::unique_ptr<SessionLog> ownLog;
   std::map<std::string, void*> modules;  // loaded libraries; the keys are the tools' "DllPath" values
   // True while a library is being registered. In this case, `tools` is a key in a batch, whose changes are
   // saved together.
@@ -51,7 +51,7 @@ std::optional<std::string> ReadToolValue(tagTOOLSESSION* tool, std::string_view 
 // Returns the name that the log uses for a type of tool.
 std::string GetTypeName(tagTOOLSESSION* tool, std::string_view toolType);
 std::string GetDisplayName(tagTOOLSESSION* tool, std::string_view toolType, std::string_view toolName);
-std::string GetPatterns(tagTOOLSESSION* tool, std::string_view toolType, std::string_view toolName);
+std::string GetFilePatterns(tagTOOLSESSION* tool, std::string_view toolType, std::string_view toolName);
 
 struct LoadedTool {
   uikit::Key key;  // the tool's own key, even if it is a variant of another tool

@@ -8,15 +8,15 @@
 namespace framework {
 
 // Keeps the help client available while any object of this type exists, so that dialogs can show help topics.
-struct HelpScope {
-  explicit HelpScope(const tagTOOLSESSION* tool) {
+struct DialogHelpInitializer {
+  explicit DialogHelpInitializer(const tagTOOLSESSION* tool) {
     uikit::g_hinstResource = tool->resources;
     uikit::BrixaHelpSetPause(uikit::PaintWhileWaiting);
     uikit::BrixaHelpInit("Software\\Brixa\\4\\BrixaHelp", 0);
   }
-  ~HelpScope() { uikit::BrixaHelpExit(); }
-  HelpScope(const HelpScope&) = delete;
-  HelpScope& operator=(const HelpScope&) = delete;
+  ~DialogHelpInitializer() { uikit::BrixaHelpExit(); }
+  DialogHelpInitializer(const DialogHelpInitializer&) = delete;
+  DialogHelpInitializer& operator=(const DialogHelpInitializer&) = delete;
 };
 
 }  // namespace framework

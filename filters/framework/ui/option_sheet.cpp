@@ -76,16 +76,16 @@ class PageWindow {
   const SheetRequest& sheet_;
   const SheetRequest::Page& page_;
   int32_t* failure_;
-  std::optional<WindowControls> controls_;
-  std::optional<flt::OpenPage> openPage_;
+  std::optional<OptionPageControls> controls_;
+  std::optional<flt::ActiveOptionPage> openPage_;
 };
 
 int32_t RunSheet(const SheetRequest& request) {
   if (!Desk_HasDisplay()) return TFERR_NO_LIBRARY;
-  const HelpScope help(request.tool);
+  const DialogHelpInitializer help(request.tool);
   int32_t failure = 0;
   std::deque<PageWindow> windows;
-  Sheet sheet{.caption = request.caption, .page = std::max(request.startPage, 0), .hasApply = false};
+  PropertySheet sheet{.caption = request.caption, .page = std::max(request.startPage, 0), .hasApply = false};
   for (const SheetRequest::Page& page : request.pages) {
     PageWindow& window = windows.emplace_back(request, page, &failure);
     sheet.pages.push_back({window.Module(), page.description.dialog,

@@ -154,7 +154,7 @@ class UrlDialog {
 
 int32_t RunUrlDialog(tagFLTURLREQUEST& request) {
   if (!Desk_HasDisplay()) return TFERR_NO_LIBRARY;
-  const HelpScope help(request.tool);
+  const DialogHelpInitializer help(request.tool);
   UrlDialog dialog(request);
   const int result =
       Dlg_Run(request.tool->resources->GetHandle(), kDialog, static_cast<ZWND>(request.owner),

@@ -10,7 +10,7 @@ namespace framework {
 
 using namespace desk;
 
-void WindowControls::SetRows(int control, const std::vector<std::vector<std::string>>& rows) {
+void OptionPageControls::SetRows(int control, const std::vector<std::vector<std::string>>& rows) {
   List_Clear(page_, control);
   for (const std::vector<std::string>& row : rows) {
     if (row.size() == 1)
@@ -20,13 +20,14 @@ void WindowControls::SetRows(int control, const std::vector<std::vector<std::str
   }
 }
 
-void WindowControls::SetTree(int control, const std::vector<flt::RowItem>& boxes) {
+void OptionPageControls::SetTree(int control, const std::vector<flt::RowItem>& boxes) {
   Tree_Clear(page_, control);
   leaves_[control].clear();
   AddCheckBoxes(control, 0, boxes);
 }
 
-void WindowControls::AddCheckBoxes(int treeControl, TreeItem parent, const std::vector<flt::RowItem>& boxes) {
+void OptionPageControls::AddCheckBoxes(int treeControl, TreeItem parent,
+                                       const std::vector<flt::RowItem>& boxes) {
   for (const flt::RowItem& box : boxes) {
     const TreeItem item = Tree_Add(page_, treeControl, parent, box.text);
     if (box.children.empty()) {
@@ -39,11 +40,11 @@ void WindowControls::AddCheckBoxes(int treeControl, TreeItem parent, const std::
   }
 }
 
-bool WindowControls::IsBoxChecked(int control, size_t boxIndex) {
+bool OptionPageControls::IsBoxChecked(int control, size_t boxIndex) {
   return Tree_CheckState(page_, control, leaves_[control].at(boxIndex)) == Check::kOn;
 }
 
-bool WindowControls::ShowMessage(std::string_view text, std::string_view caption, MessageKind question) {
+bool OptionPageControls::ShowMessage(std::string_view text, std::string_view caption, MessageKind question) {
   constexpr uint32_t kStyles[] = {kBoxOk | kIconInformation, kBoxOk | kIconWarning,
                                   kBoxOkCancel | kIconQuestion, kBoxYesNo | kIconQuestion};
   const int button =
@@ -52,20 +53,20 @@ bool WindowControls::ShowMessage(std::string_view text, std::string_view caption
   return button == kIdOk || button == kIdYes;
 }
 
-std::optional<std::string> WindowControls::ChooseFile(std::string_view title, std::string_view fileTypes,
-                                                      const std::string& initialPath) {
+std::optional<std::string> OptionPageControls::ChooseFile(std::string_view title, std::string_view fileTypes,
+                                                          const std::string& initialPath) {
   FileDialog request{
       .title = std::string(title), .filters = uikit::ParseFileFilters(fileTypes), .path = initialPath};
   return Dlg_ChooseFileToOpen(GetSheet(), &request) ? std::optional(request.path) : std::nullopt;
 }
 
-std::optional<std::string> WindowControls::ChooseFolder(std::string_view title,
-                                                        const std::string& initialPath) {
+std::optional<std::string> OptionPageControls::ChooseFolder(std::string_view title,
+                                                            const std::string& initialPath) {
   std::string path = initialPath;
   return Dlg_ChooseFolder(GetSheet(), title, &path) ? std::optional(path) : std::nullopt;
 }
 
-std::optional<flt::PageFont> WindowControls::ChooseFont(const flt::PageFont& initialFont) {
+std::optional<flt::PageFont> OptionPageControls::ChooseFont(const flt::PageFont& initialFont) {
   constexpr double kPerPoint = 20;
   constexpr uint8_t kAnsi = 1;
   FontChoice choice{initialFont.face, initialFont.size / kPerPoint, initialFont.bold, initialFont.italic};
@@ -80,11 +81,11 @@ std::optional<flt::PageFont> WindowControls::ChooseFont(const flt::PageFont& ini
                        isSameFace ? initialFont.charSet : kAnsi};
 }
 
-void* WindowControls::Window() {
+void* OptionPageControls::Window() {
   return GetSheet();
 }
 
-ZWND WindowControls::GetSheet() const {
+ZWND OptionPageControls::GetSheet() const {
   return Sheet_GetFromPage(page_);
 }
 

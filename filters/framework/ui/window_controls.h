@@ -8,9 +8,9 @@
 
 namespace framework {
 
-class WindowControls final : public flt::PageControls {
+class OptionPageControls final : public flt::PageControls {
  public:
-  explicit WindowControls(ZWND page) : page_(page) {}
+  explicit OptionPageControls(ZWND page) : page_(page) {}
 
   std::string GetText(int control) override { return desk::Dlg_Text(page_, control); }
   void SetText(int control, std::string_view text) override { desk::Dlg_SetText(page_, control, text); }

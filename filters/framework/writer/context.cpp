@@ -20,7 +20,7 @@ uint32_t FindSetMembers(const tagTAVCHARA& format) {
 
 }  // namespace
 
-bool TextContext::ExcludesCodeClass(uint32_t codeClass) const {
+bool TextWriterState::ExcludesCodeClass(uint32_t codeClass) const {
   switch (kind) {
     case Kind::kPageLayout:
       return codeClass & TFEXCLUDE_HEADER;
@@ -33,26 +33,26 @@ bool TextContext::ExcludesCodeClass(uint32_t codeClass) const {
   }
 }
 
-void TextContext::ChangeAttributes(const tagTAVCHARA& changes) {
+void TextWriterState::ChangeAttributes(const tagTAVCHARA& changes) {
   flt::FltMergeCharAttr(&attributes, &changes);
   attributes.mask &= ~(FindSetMembers(changes) & ~changes.mask);
   sink->WriteToken(TXR_CHARFORMAT, ToInteger(&attributes));
 }
 
-void TextContext::EndHighlighter() {
+void TextWriterState::EndHighlighter() {
   if (highlighter) sink->WriteToken(TXR_HIGHLIGHTER, 0, ToInteger(&*highlighter));
   highlighter.reset();
 }
 
-void TextContext::EndLink() {
+void TextWriterState::EndLink() {
   if (std::exchange(hasLink, false)) sink->WriteToken(TXR_LINK);
 }
 
-void TextContext::EndCharStyle() {
+void TextWriterState::EndCharStyle() {
   if (std::exchange(hasCharStyle, false)) sink->WriteToken(TXR_CHAR_STYLE);
 }
 
-void TextContext::EndSpans() {
+void TextWriterState::EndSpans() {
   EndHighlighter();
   EndLink();
   EndCharStyle();

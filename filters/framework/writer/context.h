@@ -10,10 +10,10 @@
 
 namespace framework::infobase {
 
-struct TextContext {
+struct TextWriterState {
   enum class Kind { kRecords, kPopup, kNote, kNamedPopup, kCapture, kPageLayout, kInformation };
 
-  TextContext(const Host& host, Kind kind, std::unique_ptr<TokenSink> tokenSink)
+  TextWriterState(const FilterErrorLogger& host, Kind kind, std::unique_ptr<TokenSink> tokenSink)
       : kind(kind), sink(std::move(tokenSink)), table(host, *sink) {}
 
   bool ExcludesCodeClass(uint32_t codeClass) const;

@@ -9,7 +9,7 @@ namespace framework::infobase {
 
 // The functions for character styles, link styles or highlighters. These items consist of nothing but a
 // character format.
-struct Definitions::Kind {
+struct StyleAndMetadataWriter::Kind {
   uint32_t text;
   decltype(&Tav_AddCharStyleA) add;
   decltype(&Tav_GetCharStyleIDA) getId;
@@ -38,7 +38,8 @@ constexpr ItemFunctions kItemFunctions[] = {
 
 // The item or object that is renamed or removed, as described by the code's data.
 struct RenamedItem {
-  RenamedItem(const Host& host, size_t index, const void* data) : name(static_cast<const char*>(data)) {
+  RenamedItem(const FilterErrorLogger& host, size_t index, const void* data)
+      : name(static_cast<const char*>(data)) {
     if (index < std::size(kItemFunctions)) {
       functions = &kItemFunctions[index];
       kind = host.Text(functions->text);
@@ -51,7 +52,7 @@ struct RenamedItem {
     }
   }
 
-  int32_t Report(const Host& host, int32_t result) const {
+  int32_t Report(const FilterErrorLogger& host, int32_t result) const {
     if (result == TAV_NOT_FOUND) {
       host.Log(msg::kNotDefined, kind, name);
     } else if (result != TAV_OK) {
@@ -68,7 +69,7 @@ struct RenamedItem {
 
 }  // namespace
 
-std::optional<int32_t> Definitions::Write(TFCODE code, const void* data, uintptr_t number) {
+std::optional<int32_t> StyleAndMetadataWriter::Write(TFCODE code, const void* data, uintptr_t number) {
   static constexpr Kind kCharStyle{msg::kCharacterStyle, Tav_AddCharStyleA, Tav_GetCharStyleIDA,
                                    Tav_WriteCharStyleA},
       kLinkStyle{msg::kLinkStyle, Tav_AddLinkStyleA, Tav_GetLinkStyleIDA, Tav_WriteLinkStyleA},
@@ -122,14 +123,14 @@ std::optional<int32_t> Definitions::Write(TFCODE code, const void* data, uintptr
   }
 }
 
-int32_t Definitions::DefineGroup(const char* name, const tagTAVID* requestedId, tagTAVID* id) {
+int32_t StyleAndMetadataWriter::DefineGroup(const char* name, const tagTAVID* requestedId, tagTAVID* id) {
   return host_.LogIfNotDefined(FindOrAdd([&] { return Tav_GetGroupIDA(infobase_, name, id); },
                                          [&] { return Tav_AddGroupA(infobase_, name, requestedId, id); }),
                                msg::kGroup);
 }
 
-int32_t Definitions::DefineStyle(const Kind& kind, const char* name, const tagFLTCHARDEF& definition,
-                                 uint32_t mode) {
+int32_t StyleAndMetadataWriter::DefineStyle(const Kind& kind, const char* name,
+                                            const tagFLTCHARDEF& definition, uint32_t mode) {
   const tagTAVCHARA* const format = definition.charFormat ? definition.charFormat : &kNoFormat;
   tagTAVID id;
   const bool exists = kind.getId(infobase_, name, &id) == TAV_OK;
@@ -144,7 +145,7 @@ int32_t Definitions::DefineStyle(const Kind& kind, const char* name, const tagFL
   return host_.LogIfNotChanged(result, kind.text);
 }
 
-int32_t Definitions::DefineField(const char* name, const tagFLTFIELDDEF& definition) {
+int32_t StyleAndMetadataWriter::DefineField(const char* name, const tagFLTFIELDDEF& definition) {
   const uint32_t picture = definition.type != kTextField && !IsEmpty(definition.picture)
                                ? FindFieldFormat(definition.type, definition.picture)
                                : 0;
@@ -159,7 +160,7 @@ int32_t Definitions::DefineField(const char* name, const tagFLTFIELDDEF& definit
              : host_.LogIfNotDefined(result, msg::kField);
 }
 
-uint32_t Definitions::FindFieldFormat(uint32_t type, const char* format) {
+uint32_t StyleAndMetadataWriter::FindFieldFormat(uint32_t type, const char* format) {
   const auto [entry, isNew] = fieldFormats_.try_emplace(type);
   std::vector<std::string>& formats = entry->second;
   char text[kMaxFieldFormatSize];
@@ -177,7 +178,7 @@ uint32_t Definitions::FindFieldFormat(uint32_t type, const char* format) {
   return static_cast<uint32_t>(found - formats.begin());
 }
 
-int32_t Definitions::RenameItem(TFCODE code, const void* data, const char* newName) {
+int32_t StyleAndMetadataWriter::RenameItem(TFCODE code, const void* data, const char* newName) {
   if (code == TF_RENAME_LEVEL) {
     if (!areLevelsInUse_() && levels_.RecreateLevel(static_cast<const char*>(data), newName)) return 0;
     levels_.CreatePendingLevels();
@@ -189,7 +190,7 @@ int32_t Definitions::RenameItem(TFCODE code, const void* data, const char* newNa
   return item.Report(host_, result);
 }
 
-int32_t Definitions::Remove(TFCODE code, const void* data) {
+int32_t StyleAndMetadataWriter::Remove(TFCODE code, const void* data) {
   if (code == TF_REMOVE_LEVEL) {
     levels_.CreatePendingLevels();
     if (levels_.ChangeRejectedLevel(static_cast<const char*>(data), nullptr)) return 0;

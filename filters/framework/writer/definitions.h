@@ -15,13 +15,13 @@
 
 namespace framework::infobase {
 
-class Definitions {
+class StyleAndMetadataWriter {
  public:
   // `areLevelsInUse` returns whether a record that isn't stored yet could contain the ID of a level. If this
   // is true, a level must not be renamed by deleting it and creating a new one, because the ID in the record
   // would become invalid.
-  Definitions(const Host& host, tagTAV* infobase, Levels& levels, const Objects& objects,
-              std::function<bool()> areLevelsInUse)
+  StyleAndMetadataWriter(const FilterErrorLogger& host, tagTAV* infobase, HeadingLevelWriter& levels,
+                         const EmbeddedObjectWriter& objects, std::function<bool()> areLevelsInUse)
       : host_(host),
         infobase_(infobase),
         levels_(levels),
@@ -55,10 +55,10 @@ class Definitions {
   int32_t SetHitList(const FLTHITLISTCOLUMN* columns, flt::HitListSettings settings);
   int32_t SetFont(const char* name, flt::FontAttributes attributes);
 
-  const Host& host_;
+  const FilterErrorLogger& host_;
   tagTAV* infobase_;
-  Levels& levels_;
-  const Objects& objects_;
+  HeadingLevelWriter& levels_;
+  const EmbeddedObjectWriter& objects_;
   const std::function<bool()> areLevelsInUse_;
   Properties properties_;
   // The existing formats for each type of field, such as the formats of dates.

@@ -75,7 +75,7 @@ int32_t InfobaseWriter::Close() {
   return result;
 }
 
-Writer::Options InfobaseWriter::ReadOptions() const {
+ImportedDocumentWriter::Options InfobaseWriter::ReadOptions() const {
   return {.recordCode = flt::FltOptGetUlNum(Options(), "RecNewRemap", 0),
           .emptyRecordCode = GetEmptyRecordCode(flt::FltOptGetInt(Options(), "EmptyRec", kEmptyBeginsRecord)),
           .mergesLevels = flt::FltOptGetInt(Options(), "MergeLevels", 0) != 0,

@@ -14,7 +14,7 @@ class InfobaseWriter : public flt::CToFilter {
   explicit InfobaseWriter(const flt::FilterStartInfo& start);
   // Creates a filter for imports into an infobase that the caller has opened and will save. This output is
   // open from the start. If `proc` isn't null, it receives the records instead of the infobase (see
-  // `Writer`).
+  // `ImportedDocumentWriter`).
   InfobaseWriter(const flt::FilterStartInfo& start, tagTAV* infobase, TXRPROC proc, void* context);
   ~InfobaseWriter() override { InfobaseWriter::Close(); }
 
@@ -25,11 +25,11 @@ class InfobaseWriter : public flt::CToFilter {
   int32_t Close() override;
 
  private:
-  Writer::Options ReadOptions() const;
+  ImportedDocumentWriter::Options ReadOptions() const;
 
-  Host host_;
+  FilterErrorLogger host_;
   tagTAV* ownedInfobase_ = nullptr;
-  std::optional<Writer> writer_;
+  std::optional<ImportedDocumentWriter> writer_;
 };
 
 }  // namespace framework::infobase

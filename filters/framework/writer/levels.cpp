@@ -42,7 +42,7 @@ int32_t First(int32_t earlier, int32_t later) {
 
 }  // namespace
 
-Levels::Definition::Definition(std::string name, const tagFLTCHARPARADEF* definition)
+HeadingLevelWriter::Definition::Definition(std::string name, const tagFLTCHARPARADEF* definition)
     : name(std::move(name)), isDefined(definition != nullptr) {
   if (!definition) return;
   mode = definition->mode;
@@ -52,7 +52,7 @@ Levels::Definition::Definition(std::string name, const tagFLTCHARPARADEF* defini
   nextName = NullToEmpty(definition->nextName);
 }
 
-Levels::Levels(const Host& host, tagTAV* infobase, Options options)
+HeadingLevelWriter::HeadingLevelWriter(const FilterErrorLogger& host, tagTAV* infobase, Options options)
     : host_(host),
       infobase_(infobase),
       options_(options),
@@ -65,7 +65,7 @@ Levels::Levels(const Host& host, tagTAV* infobase, Options options)
   }
 }
 
-int32_t Levels::Add(const char* name) {
+int32_t HeadingLevelWriter::Add(const char* name) {
   if (IsNormalLevel(name)) return 0;
   if (FindPendingLevel(name)) return TFERR_NOT_REDEFINED;
   pending_.emplace_back(name, nullptr);
@@ -73,7 +73,7 @@ int32_t Levels::Add(const char* name) {
   return 0;
 }
 
-int32_t Levels::DefineLevel(const char* name, const tagFLTCHARPARADEF& block) {
+int32_t HeadingLevelWriter::DefineLevel(const char* name, const tagFLTCHARPARADEF& block) {
   hasNewDefinitions_ = true;
   if (!IsEmpty(name) && name == sourceNormalName_) name = normalName_.c_str();
   // Flat files and web pages use the name "Normal Level" for the normal level, which may have a different
@@ -99,7 +99,7 @@ int32_t Levels::DefineLevel(const char* name, const tagFLTCHARPARADEF& block) {
   return 0;
 }
 
-int32_t Levels::DefineParaStyle(const char* name, const tagFLTCHARPARADEF& definition) {
+int32_t HeadingLevelWriter::DefineParaStyle(const char* name, const tagFLTCHARPARADEF& definition) {
   Definition style(name, &definition);
   Complete(style.charFormat, style.paraFormat);
   const tagTAVSTYLE next = FindNextStyle(style.nextKind, style.nextName).value_or(kNoNext);
@@ -114,7 +114,7 @@ int32_t Levels::DefineParaStyle(const char* name, const tagFLTCHARPARADEF& defin
   return 0;
 }
 
-int32_t Levels::CreatePendingLevels() {
+int32_t HeadingLevelWriter::CreatePendingLevels() {
   if (!std::exchange(hasNewDefinitions_, false)) return 0;
   int32_t result = WriteNormalLevel();
   if (options_.mergesLevels && !pending_.empty()) result = First(result, MergePendingLevels());
@@ -123,16 +123,16 @@ int32_t Levels::CreatePendingLevels() {
   return First(result, LinkNextStyles());
 }
 
-void Levels::CheckNotRejected(const char* name) const {
+void HeadingLevelWriter::CheckNotRejected(const char* name) const {
   if (IsRejected(name)) FailBecauseOfOtherUsers();
 }
 
-void Levels::CheckNoneRejected() const {
+void HeadingLevelWriter::CheckNoneRejected() const {
   if (std::ranges::any_of(rejected_, [&](const std::string& name) { return IsRejected(name.c_str()); }))
     FailBecauseOfOtherUsers();
 }
 
-void Levels::CheckCanProvide(const char* name) {
+void HeadingLevelWriter::CheckCanProvide(const char* name) {
   CheckNotRejected(name);
   const Definition* const level = FindPendingLevel(name);
   if (!level || WillBeMerged(*level)) return;
@@ -146,14 +146,14 @@ void Levels::CheckCanProvide(const char* name) {
     FailBecauseOfOtherUsers();
 }
 
-bool Levels::ChangeRejectedLevel(const char* name, const char* newName) {
+bool HeadingLevelWriter::ChangeRejectedLevel(const char* name, const char* newName) {
   if (!IsRejected(name)) return false;
   rejected_.erase(platform::ToLower(name));
   if (newName) rejected_.insert(platform::ToLower(newName));
   return true;
 }
 
-bool Levels::RecreateLevel(const char* name, const char* newName) {
+bool HeadingLevelWriter::RecreateLevel(const char* name, const char* newName) {
   CreatePendingLevels();
   tagTAVID oldId, id;
   tagTAVSTYLE next = kNoNext;
@@ -173,7 +173,7 @@ bool Levels::RecreateLevel(const char* name, const char* newName) {
   return true;
 }
 
-bool Levels::IsUsedAsNextLevel(const tagTAVID& level) const {
+bool HeadingLevelWriter::IsUsedAsNextLevel(const tagTAVID& level) const {
   const auto refersToLevel = [&](CreateIterator create, auto getId, auto read) {
     std::vector<std::string> names;
     ListNames(infobase_, create, &names);
@@ -190,18 +190,18 @@ bool Levels::IsUsedAsNextLevel(const tagTAVID& level) const {
          refersToLevel(Tav_CreateParaStyleIteratorA, Tav_GetParaStyleIDA, Tav_ReadParaStyleA);
 }
 
-int32_t Levels::ApplyDeferredDefinitions() {
+int32_t HeadingLevelWriter::ApplyDeferredDefinitions() {
   int32_t result = 0;
   for (const auto& [id, definition] : std::exchange(keptDefinitions_, {}))
     result = First(result, MergeIntoStyle(id, definition));
   return result;
 }
 
-void Levels::SetSourceInfobase(tagTAV* infobase) {
+void HeadingLevelWriter::SetSourceInfobase(tagTAV* infobase) {
   sourceNormalName_ = GetNormalName(infobase);
 }
 
-std::optional<tagTAVID> Levels::Find(const char* name) const {
+std::optional<tagTAVID> HeadingLevelWriter::Find(const char* name) const {
   if (!merged_.empty()) {
     if (const auto found = merged_.find(platform::ToLower(name)); found != merged_.end())
       return found->second;
@@ -210,34 +210,34 @@ std::optional<tagTAVID> Levels::Find(const char* name) const {
   return Tav_GetLevelIDA(infobase_, name, &id) == TAV_OK ? std::optional(id) : std::nullopt;
 }
 
-bool Levels::IsNormalLevel(const char* name) const {
+bool HeadingLevelWriter::IsNormalLevel(const char* name) const {
   return !name || platform::EqualNoCase(name, normalName_);
 }
 
-bool Levels::WillBeMerged(const Definition& level) const {
+bool HeadingLevelWriter::WillBeMerged(const Definition& level) const {
   const auto depth = static_cast<uint32_t>(&level - pending_.data()) + 1;
   tagTAVID id;
   return options_.mergesLevels && Tav_GetLevelByDepth(infobase_, depth, &id) == TAV_OK && !IsNone(id);
 }
 
-void Levels::FailBecauseOfOtherUsers() const {
+void HeadingLevelWriter::FailBecauseOfOtherUsers() const {
   host_.Log(msg::kNewLevelsNeedInfobaseAlone);
   flt::Fail(TFERR_IN_USE);
 }
 
 // A level in `rejected_` may exist now: other users may have closed the infobase, so that a later attempt to
 // create the level was successful.
-bool Levels::IsRejected(const char* name) const {
+bool HeadingLevelWriter::IsRejected(const char* name) const {
   return rejected_.contains(platform::ToLower(name)) && !Find(name);
 }
 
-Levels::Definition* Levels::FindPendingLevel(const char* name) {
+HeadingLevelWriter::Definition* HeadingLevelWriter::FindPendingLevel(const char* name) {
   const auto found = std::ranges::find_if(
       pending_, [&](const Definition& level) { return platform::EqualNoCase(level.name, name); });
   return found == pending_.end() ? nullptr : &*found;
 }
 
-int32_t Levels::MergeIntoStyle(const tagTAVID& id, const Definition& definition) {
+int32_t HeadingLevelWriter::MergeIntoStyle(const tagTAVID& id, const Definition& definition) {
   tagTAVSTYLE next = kNoNext;
   tagTAVPARA paraFormat{sizeof paraFormat};
   tagTAVCHARA charFormat{sizeof charFormat};
@@ -252,7 +252,7 @@ int32_t Levels::MergeIntoStyle(const tagTAVID& id, const Definition& definition)
   return host_.LogIfNotChanged(Tav_WriteLevelA(infobase_, &id, &next, &paraFormat, &charFormat), msg::kLevel);
 }
 
-int32_t Levels::Write(const std::string& name, Definition level) {
+int32_t HeadingLevelWriter::Write(const std::string& name, Definition level) {
   Complete(level.charFormat, level.paraFormat);
   const tagTAVSTYLE next = FindNextStyle(level.nextKind, level.nextName).value_or(kNoNext);
   tagTAVID id;
@@ -273,14 +273,14 @@ int32_t Levels::Write(const std::string& name, Definition level) {
   return host_.LogIfNotChanged(result, msg::kLevel);
 }
 
-int32_t Levels::WriteNormalLevel() {
+int32_t HeadingLevelWriter::WriteNormalLevel() {
   if (!std::exchange(needsNormalLevel_, false)) return 0;
   Definition level = normal_;
   if (std::exchange(options_.ownsNormalLevel, false)) level.mode = FLTDEF_REPLACE;
   return Write(GetNormalName(infobase_), level);
 }
 
-int32_t Levels::MergePendingLevels() {
+int32_t HeadingLevelWriter::MergePendingLevels() {
   std::vector<std::string> existingNames;
   int32_t result =
       host_.LogIfNotDefined(ListNames(infobase_, Tav_CreateLevelIteratorA, &existingNames), msg::kLevel);
@@ -296,7 +296,7 @@ int32_t Levels::MergePendingLevels() {
 
 // Finds the level or paragraph style that a definition specifies for the next record. Returns an empty result
 // if it doesn't exist yet.
-std::optional<tagTAVSTYLE> Levels::FindNextStyle(uint32_t kind, const std::string& name) const {
+std::optional<tagTAVSTYLE> HeadingLevelWriter::FindNextStyle(uint32_t kind, const std::string& name) const {
   if (name.empty() || (kind != FLTNEXT_LEVEL && kind != FLTNEXT_PARA_STYLE)) return kNoNext;
   std::optional<tagTAVID> id;
   if (kind == FLTNEXT_LEVEL) {
@@ -308,12 +308,12 @@ std::optional<tagTAVSTYLE> Levels::FindNextStyle(uint32_t kind, const std::strin
   return IsNone(*id) ? kNoNext : tagTAVSTYLE{sizeof(tagTAVSTYLE), kind, *id};
 }
 
-void Levels::PostponeNextLink(bool isLevel, const tagTAVID& id, const Definition& definition) {
+void HeadingLevelWriter::PostponeNextLink(bool isLevel, const tagTAVID& id, const Definition& definition) {
   if (!FindNextStyle(definition.nextKind, definition.nextName))
     unlinked_.push_back({isLevel, id, definition.nextKind, definition.nextName});
 }
 
-int32_t Levels::LinkNextStyles() {
+int32_t HeadingLevelWriter::LinkNextStyles() {
   int32_t result = 0;
   std::erase_if(unlinked_, [&](const Unlinked& item) {
     const std::optional<tagTAVSTYLE> next = FindNextStyle(item.nextKind, item.nextName);

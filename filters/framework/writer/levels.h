@@ -14,7 +14,7 @@
 
 namespace framework::infobase {
 
-class Levels {
+class HeadingLevelWriter {
  public:
   struct Options {
     bool mergesLevels = false;  // new levels are replaced by existing ones: the highest new level by the
@@ -24,7 +24,7 @@ class Levels {
     bool ownsNormalLevel = false;
     bool keepsLook = false;  // see `ApplyDeferredDefinitions`
   };
-  Levels(const Host& host, tagTAV* infobase, Options options);
+  HeadingLevelWriter(const FilterErrorLogger& host, tagTAV* infobase, Options options);
 
   // Adds a level without a format. This function and the next two return 0 or an error code, which the writer
   // returns to the filter.
@@ -103,7 +103,7 @@ class Levels {
   void PostponeNextLink(bool isLevel, const tagTAVID& id, const Definition& definition);
   int32_t LinkNextStyles();
 
-  const Host& host_;
+  const FilterErrorLogger& host_;
   tagTAV* infobase_;
   Options options_;
   std::string normalName_, sourceNormalName_;

@@ -42,7 +42,7 @@ int32_t DescribeText(LinkType type, std::string_view text, LinkData* link) {
   return 0;
 }
 
-int32_t Encode(LinkQueries& queries, const char* text, LinkData* link) {
+int32_t Encode(StoredLinkQueryConverter& queries, const char* text, LinkData* link) {
   std::optional<std::string> stored = queries.EncodeQuery(text);
   if (!stored) return TFERR_NOT_MADE;
   link->query = std::move(*stored);
@@ -51,7 +51,7 @@ int32_t Encode(LinkQueries& queries, const char* text, LinkData* link) {
 
 }  // namespace
 
-int32_t Links::FindStyle(TFCODE code, const void* data, uintptr_t number, tagTAVID* style) {
+int32_t LinkEncoder::FindStyle(TFCODE code, const void* data, uintptr_t number, tagTAVID* style) {
   const char* const name = NullToEmpty(flt::GetLinkStyleName({code, data, number}).data());
   if (!IsEmpty(name) && Tav_GetLinkStyleIDA(infobase_, name, style) == TAV_OK) return 0;
 
@@ -68,7 +68,7 @@ int32_t Links::FindStyle(TFCODE code, const void* data, uintptr_t number, tagTAV
                                msg::kLinkStyle);
 }
 
-int32_t Links::DescribeLink(TFCODE code, const void* data, uintptr_t number, LinkData* link) {
+int32_t LinkEncoder::DescribeLink(TFCODE code, const void* data, uintptr_t number, LinkData* link) {
   const auto text = static_cast<const char*>(data);
   switch (code) {
     case TF_JUMP_LINK:
@@ -102,10 +102,10 @@ int32_t Links::DescribeLink(TFCODE code, const void* data, uintptr_t number, Lin
 }
 
 // Returns the locator to store in a link to another infobase. See `SetSourceInfobase`.
-std::string Links::GetNewLocator(const std::string& locator) {
+std::string LinkEncoder::GetNewLocator(const std::string& locator) {
   if (!source_) return locator;
   const auto [entry, isNew] = newLocators_.try_emplace(locator, locator);
-  const common::Locator parts = common::SplitUIL(locator);
+  const common::InfobaseLocator parts = common::SplitUIL(locator);
   if (isNew && parts.server.empty() && FindLinkedFile(infobase_, parts.path).empty()) {
     const std::string found = FindLinkedFile(source_, parts.path);
     if (!found.empty() && found.size() <= common::kMaxLinkLocator) entry->second = found;
@@ -114,13 +114,13 @@ std::string Links::GetNewLocator(const std::string& locator) {
 }
 
 template <class Block>
-bool Links::SetOtherInfobase(const Block& block, LinkData* link) {
+bool LinkEncoder::SetOtherInfobase(const Block& block, LinkData* link) {
   if (block.infobaseId) link->infobaseId = *block.infobaseId;
   link->locator = GetNewLocator(Truncate(block.locator, common::kMaxLinkLocator));
   return block.infobaseId || block.locator;
 }
 
-int32_t Links::FindOrAddDestination(const char* name, const tagTAVID* requestedId, tagTAVID* id) {
+int32_t LinkEncoder::FindOrAddDestination(const char* name, const tagTAVID* requestedId, tagTAVID* id) {
   const std::string key = platform::ToLower(name);
   if (const auto found = renamedDestinations_.find(key); found != renamedDestinations_.end()) {
     *id = found->second;
@@ -139,13 +139,13 @@ int32_t Links::FindOrAddDestination(const char* name, const tagTAVID* requestedI
   return host_.LogIfNotDefined(result, msg::kJumpDestination);
 }
 
-int32_t Links::FindOrAddBookmark(const char* name, const tagTAVID* requestedId, tagTAVID* id) {
+int32_t LinkEncoder::FindOrAddBookmark(const char* name, const tagTAVID* requestedId, tagTAVID* id) {
   return host_.LogIfNotDefined(FindOrAdd([&] { return Tav_GetBookmarkIDA(infobase_, name, id); },
                                          [&] { return Tav_AddBookmarkA(infobase_, name, requestedId, id); }),
                                msg::kBookmark);
 }
 
-int32_t Links::FindOrAddPopupField(const char* name, tagTAVID* id) {
+int32_t LinkEncoder::FindOrAddPopupField(const char* name, tagTAVID* id) {
   constexpr tagTAVCHARA kNoFormat{sizeof(tagTAVCHARA)};
   const int32_t result =
       FindOrAdd([&] { return Tav_GetFieldIDA(infobase_, name, id); },
@@ -160,7 +160,7 @@ int32_t Links::FindOrAddPopupField(const char* name, tagTAVID* id) {
   return 0;
 }
 
-int32_t Links::DescribeJump(const FLTJUMPLINK& jumpLink, const tagTAVID* requestedId, LinkData* link) {
+int32_t LinkEncoder::DescribeJump(const FLTJUMPLINK& jumpLink, const tagTAVID* requestedId, LinkData* link) {
   if (!SetOtherInfobase(jumpLink, link)) {
     link->type = LinkType::kJump;
     return FindOrAddDestination(NullToEmpty(jumpLink.destination), requestedId, &link->id);
@@ -170,7 +170,7 @@ int32_t Links::DescribeJump(const FLTJUMPLINK& jumpLink, const tagTAVID* request
   return 0;
 }
 
-int32_t Links::DescribeObject(const FLTOBJECTLINK& objectLink, LinkData* link) {
+int32_t LinkEncoder::DescribeObject(const FLTOBJECTLINK& objectLink, LinkData* link) {
   link->fitsWindow = objectLink.fitsWindow != 0;
   if (!SetOtherInfobase(objectLink, link)) {
     link->type = LinkType::kObject;
@@ -184,14 +184,14 @@ int32_t Links::DescribeObject(const FLTOBJECTLINK& objectLink, LinkData* link) {
   return 0;
 }
 
-int32_t Links::DescribeQuery(const FLTQUERYLINK& queryLink, LinkData* link) {
+int32_t LinkEncoder::DescribeQuery(const FLTQUERYLINK& queryLink, LinkData* link) {
   link->showsOnlyHits = queryLink.showsOnlyHits != 0;
   const bool isOther = SetOtherInfobase(queryLink, link);
   link->type = isOther ? LinkType::kInterQuery : LinkType::kQuery;
   return Encode(isOther ? otherQueries_ : ownQueries_, queryLink.query, link);
 }
 
-int32_t Links::DescribeEndNote(const FLTQUERYNOTE& queryNote, LinkData* link) {
+int32_t LinkEncoder::DescribeEndNote(const FLTQUERYNOTE& queryNote, LinkData* link) {
   link->type = LinkType::kEndNote;
   link->width = PopupSizeOrDefault(queryNote.width);
   link->height = PopupSizeOrDefault(queryNote.height);
@@ -201,7 +201,7 @@ int32_t Links::DescribeEndNote(const FLTQUERYNOTE& queryNote, LinkData* link) {
 
 // Finds a named popup. If a link refers to a popup that isn't defined yet, creates an empty popup, whose text
 // will follow.
-int32_t Links::FindNamedPopup(const char* name, tagTAVID* id) {
+int32_t LinkEncoder::FindNamedPopup(const char* name, tagTAVID* id) {
   if (const std::optional<tagTAVID> renamed = objects_.FindRenamedObject(kNamedPopupClass, name)) {
     *id = *renamed;
     return 0;
@@ -213,7 +213,7 @@ int32_t Links::FindNamedPopup(const char* name, tagTAVID* id) {
   return TFERR_NOT_DEFINED;
 }
 
-int32_t Links::FindObject(const char* className, const char* name, tagTAVID* id) {
+int32_t LinkEncoder::FindObject(const char* className, const char* name, tagTAVID* id) {
   const std::optional<tagTAVID> found = objects_.Find(className, name);
   if (!found) return TFERR_NOT_DEFINED;
   *id = *found;

@@ -18,9 +18,9 @@ constexpr uint16_t PopupSizeOrDefault(uint32_t size) {
 
 // All functions return 0 or an error code, which the writer returns to the filter. They log the reason for
 // each error.
-class Links {
+class LinkEncoder {
  public:
-  Links(const Host& host, tagTAV* infobase, Objects& objects)
+  LinkEncoder(const FilterErrorLogger& host, tagTAV* infobase, EmbeddedObjectWriter& objects)
       : host_(host),
         infobase_(infobase),
         objects_(objects),
@@ -58,11 +58,11 @@ class Links {
   int32_t FindNamedPopup(const char* name, tagTAVID* id);
   int32_t FindObject(const char* className, const char* name, tagTAVID* id);
 
-  const Host& host_;
+  const FilterErrorLogger& host_;
   tagTAV* infobase_;
   tagTAV* source_ = nullptr;  // see `SetSourceInfobase`
-  Objects& objects_;
-  LinkQueries ownQueries_, otherQueries_;
+  EmbeddedObjectWriter& objects_;
+  StoredLinkQueryConverter ownQueries_, otherQueries_;
   std::map<std::string, std::string> newLocators_;  // results of `GetNewLocator`
   // Jump destinations that were stored with a different name. The keys are the original names in lowercase.
   std::map<std::string, tagTAVID> renamedDestinations_;

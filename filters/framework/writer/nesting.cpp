@@ -1,6 +1,6 @@
-// The part of `Writer` that writes links, and texts that are separate from the records: popups, notes, named
-// popups, headers and footers, information about the infobase, and captured text, which filters can insert
-// repeatedly.
+// The part of `ImportedDocumentWriter` that writes links, and texts that are separate from the records:
+// popups, notes, named popups, headers and footers, information about the infobase, and captured text, which
+// filters can insert repeatedly.
 #include "filters/framework/infobase/object_bytes.h"
 #include "filters/framework/infobase/strings.enu.h"
 #include "filters/framework/writer/writer.h"
@@ -8,7 +8,7 @@
 namespace framework::infobase {
 namespace {
 
-using Kind = TextContext::Kind;
+using Kind = TextWriterState::Kind;
 
 constexpr char kPopupField[] = "Popup", kNoteField[] = "Note";
 
@@ -44,16 +44,17 @@ bool DecrementIfPositive(size_t& count) {
 }  // namespace
 
 template <class Text>
-Text& Writer::Push(Kind kind, std::unique_ptr<Text> sink) {
+Text& ImportedDocumentWriter::Push(Kind kind, std::unique_ptr<Text> sink) {
   Text& text = *sink;
-  auto context = std::make_unique<TextContext>(host_, kind, std::move(sink));
+  auto context = std::make_unique<TextWriterState>(host_, kind, std::move(sink));
   context->popupDepth = Current().popupDepth + context->IsPopupLike();
   contexts_.push_back(std::move(context));
   return text;
 }
 
-std::optional<int32_t> Writer::WriteLinkCode(TFCODE code, const void* data, uintptr_t number) {
-  TextContext& context = Current();
+std::optional<int32_t> ImportedDocumentWriter::WriteLinkCode(TFCODE code, const void* data,
+                                                             uintptr_t number) {
+  TextWriterState& context = Current();
   if (flt::FindDefaultLinkStyle(code)) {
     const int32_t result = BeginLink(code, data, number);
     if (code == TF_POPUP_LINK && &Current() == &context) ++context.rejectedPopups;
@@ -91,7 +92,8 @@ std::optional<int32_t> Writer::WriteLinkCode(TFCODE code, const void* data, uint
   }
 }
 
-std::optional<int32_t> Writer::WriteNestingCode(TFCODE code, const void* data, uintptr_t number) {
+std::optional<int32_t> ImportedDocumentWriter::WriteNestingCode(TFCODE code, const void* data,
+                                                                uintptr_t number) {
   const auto mode = static_cast<uint32_t>(number);
   for (const InformationProperty& information : kInformationProperties)
     if (code == information.code) return BeginInfobaseProperty(information.property, mode);
@@ -124,8 +126,8 @@ std::optional<int32_t> Writer::WriteNestingCode(TFCODE code, const void* data, u
   }
 }
 
-int32_t Writer::BeginLink(TFCODE code, const void* data, uintptr_t number) {
-  TextContext& context = Current();
+int32_t ImportedDocumentWriter::BeginLink(TFCODE code, const void* data, uintptr_t number) {
+  TextWriterState& context = Current();
   context.EndLink();
   tagTAVID style;
   if (const int32_t result = links_.FindStyle(code, data, number, &style)) return result;
@@ -145,8 +147,8 @@ int32_t Writer::BeginLink(TFCODE code, const void* data, uintptr_t number) {
   return 0;
 }
 
-int32_t Writer::BeginNote(const FLTNOTE* note) {
-  TextContext& context = Current();
+int32_t ImportedDocumentWriter::BeginNote(const FLTNOTE* note) {
+  TextWriterState& context = Current();
   if (context.paragraphHasNote) return TFERR_REFUSED;
   if (context.popupDepth > 0) return TFERR_NESTED_NOTE;
   context.paragraphHasNote = true;
@@ -155,7 +157,7 @@ int32_t Writer::BeginNote(const FLTNOTE* note) {
 
 // Begins a popup or note. A field surrounds its text, so that queries can distinguish it from the text of the
 // record.
-int32_t Writer::BeginPopup(Kind kind, const FLTNOTE& note, const tagTAVID& style) {
+int32_t ImportedDocumentWriter::BeginPopup(Kind kind, const FLTNOTE& note, const tagTAVID& style) {
   // Reject popups that are nested too deeply, because they could not be exported again. Their text becomes
   // part of the surrounding popup.
   if (Current().popupDepth >= kMaxPopupDepth) return TFERR_REFUSED;
@@ -179,8 +181,8 @@ int32_t Writer::BeginPopup(Kind kind, const FLTNOTE& note, const tagTAVID& style
   return 0;
 }
 
-int32_t Writer::BeginObjectText(Kind kind, const char* className, const char* name, uint32_t mode,
-                                tagTAVID* id) {
+int32_t ImportedDocumentWriter::BeginObjectText(Kind kind, const char* className, const char* name,
+                                                uint32_t mode, tagTAVID* id) {
   int32_t result = FindOrAdd([&] { return Tav_GetObjectIDA(infobase_, className, name, id); },
                              [&] { return CreateEmptyObject(infobase_, className, name, id); });
   std::string existing;
@@ -196,7 +198,7 @@ int32_t Writer::BeginObjectText(Kind kind, const char* className, const char* na
   return 0;
 }
 
-int32_t Writer::BeginNamedPopup(const FLTNOTE& note, uint32_t mode) {
+int32_t ImportedDocumentWriter::BeginNamedPopup(const FLTNOTE& note, uint32_t mode) {
   tagTAVID id;
   const int32_t result =
       BeginObjectText(Kind::kNamedPopup, kNamedPopupClass, NullToEmpty(note.title), mode, &id);
@@ -206,7 +208,7 @@ int32_t Writer::BeginNamedPopup(const FLTNOTE& note, uint32_t mode) {
 
 // Begins a named popup from an infobase although there already is one with this name. If their texts are
 // different, a number is appended to the name of the new one, as for other objects.
-int32_t Writer::BeginOtherNamedPopup(const FLTNOTE& note) {
+int32_t ImportedDocumentWriter::BeginOtherNamedPopup(const FLTNOTE& note) {
   MemorySink& content = Push(Kind::kNamedPopup, std::make_unique<MemorySink>(host_, pendingResult_));
   const std::string name = NullToEmpty(note.title);
   Current().storeContent = [this, &content, name, width = note.width, height = note.height] {
@@ -230,7 +232,7 @@ int32_t Writer::BeginOtherNamedPopup(const FLTNOTE& note) {
   return 0;
 }
 
-int32_t Writer::SetNamedPopupSize(const tagTAVID& id, const FLTNOTE& note) {
+int32_t ImportedDocumentWriter::SetNamedPopupSize(const tagTAVID& id, const FLTNOTE& note) {
   uint8_t size[4];
   common::StoreLittleEndian<uint32_t>(size,
                                       PopupSizeOrDefault(note.height) << 16 | PopupSizeOrDefault(note.width));
@@ -242,7 +244,7 @@ int32_t Writer::SetNamedPopupSize(const tagTAVID& id, const FLTNOTE& note) {
   return 0;
 }
 
-int32_t Writer::BeginInfobaseProperty(const char* propertyName, uint32_t mode) {
+int32_t ImportedDocumentWriter::BeginInfobaseProperty(const char* propertyName, uint32_t mode) {
   const Properties properties(infobase_);
   std::string existing = mode == FLTDEF_REPLACE ? "" : properties.Read(propertyName).value_or("");
   if (existing.ends_with('\0')) existing.pop_back();
@@ -257,7 +259,7 @@ int32_t Writer::BeginInfobaseProperty(const char* propertyName, uint32_t mode) {
   return 0;
 }
 
-void Writer::BeginCapturedText(uintptr_t* handle) {
+void ImportedDocumentWriter::BeginCapturedText(uintptr_t* handle) {
   MemorySink& content = Push(Kind::kCapture, std::make_unique<MemorySink>(host_, pendingResult_));
   *handle = ++lastCapture_;
   Current().storeContent = [this, &content, handle = *handle] {
@@ -266,7 +268,7 @@ void Writer::BeginCapturedText(uintptr_t* handle) {
   };
 }
 
-int32_t Writer::InsertCapturedText(uintptr_t handle) {
+int32_t ImportedDocumentWriter::InsertCapturedText(uintptr_t handle) {
   const auto capture = captures_.find(handle);
   if (capture == captures_.end()) return TFERR_REFUSED;
   // Limits the size of a record. Otherwise, a small file could insert the same captured text any number of
@@ -279,7 +281,7 @@ int32_t Writer::InsertCapturedText(uintptr_t handle) {
     return 0;
   }
   const auto write = [](void* self, uint32_t token, uintptr_t a, uintptr_t b) noexcept {
-    Writer& writer = *static_cast<Writer*>(self);
+    ImportedDocumentWriter& writer = *static_cast<ImportedDocumentWriter*>(self);
     try {
       writer.Current().sink->WriteToken(token, a, b);
       writer.Current().paragraphHasText |= token == TXR_TEXT;
@@ -293,18 +295,18 @@ int32_t Writer::InsertCapturedText(uintptr_t handle) {
   return ParseRecordText(capture->second, write, this) ? 0 : host_.LogFailure(TAV_FAILED, msg::kManagerError);
 }
 
-int32_t Writer::EndContext(Kind kind) {
+int32_t ImportedDocumentWriter::EndContext(Kind kind) {
   return Current().kind == kind ? Pop() : TFERR_REFUSED;
 }
 
-int32_t Writer::EndResource() {
+int32_t ImportedDocumentWriter::EndResource() {
   if (Current().kind == Kind::kPageLayout || Current().kind == Kind::kInformation) return Pop();
   host_.Log(msg::kNoResourceOpen);
   return TFERR_REFUSED;
 }
 
-int32_t Writer::Pop() {
-  const std::unique_ptr<TextContext> ended = std::move(contexts_.back());
+int32_t ImportedDocumentWriter::Pop() {
+  const std::unique_ptr<TextWriterState> ended = std::move(contexts_.back());
   contexts_.pop_back();
   if (ended->table.IsOpen()) ended->table.EndTable(nullptr);
   ended->EndSpans();

@@ -33,10 +33,10 @@ bool IsMacintoshPicture(const FLTOBJECTDEF& block) {
 
 }  // namespace
 
-int32_t Objects::DefineHandlerObject(const char* name, const FLTOBJECTDEF& definition) {
+int32_t EmbeddedObjectWriter::DefineHandlerObject(const char* name, const FLTOBJECTDEF& definition) {
   const bool isHypergraphic = platform::EqualNoCase(NullToEmpty(definition.handler), kHypergraphicHandler);
   if (isHypergraphic && (definition.flags & FLTOBJECT_STORED) && !renamed_.empty() &&
-      !RenameAreaTargetsInFile(definition.file, std::bind_front(&Objects::FindStoredName, this)))
+      !RenameAreaTargetsInFile(definition.file, std::bind_front(&EmbeddedObjectWriter::FindStoredName, this)))
     return TFERR_FILE;
   const std::optional<tagTAVID> existing = LookUpObject(kHandlerObjectsClass, name);
   if (existing && definition.mode != FLTDEF_REPLACE) {
@@ -58,10 +58,11 @@ int32_t Objects::DefineHandlerObject(const char* name, const FLTOBJECTDEF& defin
 
 // Reports whether a file has the same content as an existing object. If the bytes are different, loads the
 // file as a temporary object for the comparison, because handlers may store a file in a different form.
-bool Objects::HasSameContent(const tagTAVID& existingId, const char* name, FLTOBJECTDEF definition) {
+bool EmbeddedObjectWriter::HasSameContent(const tagTAVID& existingId, const char* name,
+                                          FLTOBJECTDEF definition) {
   if (HasFileContent(infobase_, existingId, definition.file)) return true;
   if (!flt::ReadFileStart(NullToEmpty(definition.file), 0)) return false;
-  const Handler* const handler = FindHandler(host_, definition.handler).handler;
+  const EmbeddedObjectHandler* const handler = FindHandler(host_, definition.handler).handler;
   const std::string temporaryName = FindUnusedName(kHandlerObjectsClass);
   tagTAVID id;
   definition.id = nullptr;
@@ -74,7 +75,7 @@ bool Objects::HasSameContent(const tagTAVID& existingId, const char* name, FLTOB
   return isSame;
 }
 
-int32_t Objects::DefineWithHandler(const char* name, const FLTOBJECTDEF& definition) {
+int32_t EmbeddedObjectWriter::DefineWithHandler(const char* name, const FLTOBJECTDEF& definition) {
   const FoundHandler found = FindHandler(host_, definition.handler);
   if (found.isMissing) return DefineWithoutHandler(name, definition);
   if (!found.handler) return TFERR_NOT_MADE;
@@ -86,22 +87,23 @@ int32_t Objects::DefineWithHandler(const char* name, const FLTOBJECTDEF& definit
       });
 }
 
-void Objects::ResolveHypergraphicLinks() {
+void EmbeddedObjectWriter::ResolveHypergraphicLinks() {
   if (hypergraphics_.empty()) return;
-  const Handler* handler = FindHandler(host_, kHypergraphicHandler).handler;
+  const EmbeddedObjectHandler* handler = FindHandler(host_, kHypergraphicHandler).handler;
   for (const tagTAVID& id : hypergraphics_)
     if (handler) handler->ResolveLinkTargets(infobase_, id);
 }
 
-void Objects::LogUnsupportedPictures() const {
+void EmbeddedObjectWriter::LogUnsupportedPictures() const {
   if (macintoshPictures_) host_.Log(msg::kMacintoshPictures, macintoshPictures_);
 }
 
-int32_t Objects::DefineOleObject(const char* name, const FLTOBJECTDEF& definition) {
+int32_t EmbeddedObjectWriter::DefineOleObject(const char* name, const FLTOBJECTDEF& definition) {
   return StoreOleObject(name, definition, definition.version, 0);
 }
 
-int32_t Objects::DefineClassObject(const char* className, const char* name, const FLTOBJECTDEF& definition) {
+int32_t EmbeddedObjectWriter::DefineClassObject(const char* className, const char* name,
+                                                const FLTOBJECTDEF& definition) {
   return StoreFileAsObject(className, name, definition, 0, [&](const tagTAVID& id) -> int32_t {
     if (!platform::EqualNoCase(className, kDataClass)) return TAV_OK;
     const Properties properties(infobase_, id);
@@ -112,13 +114,13 @@ int32_t Objects::DefineClassObject(const char* className, const char* name, cons
   });
 }
 
-std::optional<tagTAVID> Objects::Find(const char* className, const char* name) const {
+std::optional<tagTAVID> EmbeddedObjectWriter::Find(const char* className, const char* name) const {
   const std::optional<tagTAVID> id = LookUpObject(className, name);
   if (!id) host_.Log(msg::kObjectNotDefined, className, name);
   return id;
 }
 
-std::optional<tagTAVID> Objects::FindPlacedObject(const char* className, const char* name) {
+std::optional<tagTAVID> EmbeddedObjectWriter::FindPlacedObject(const char* className, const char* name) {
   if (hasStoredAsOle_ && platform::EqualNoCase(className, kHandlerObjectsClass) &&
       !LookUpObject(className, name)) {
     if (const std::optional<tagTAVID> id = LookUpObject(kOleClass, name)) return id;
@@ -126,18 +128,19 @@ std::optional<tagTAVID> Objects::FindPlacedObject(const char* className, const c
   return Find(className, name);
 }
 
-std::optional<tagTAVID> Objects::LookUpObject(const char* className, const char* name) const {
+std::optional<tagTAVID> EmbeddedObjectWriter::LookUpObject(const char* className, const char* name) const {
   if (const std::optional<tagTAVID> renamed = FindRenamedObject(className, name)) return renamed;
   tagTAVID id;
   return Tav_GetObjectIDA(infobase_, className, NullToEmpty(name), &id) == TAV_OK ? std::optional(id)
                                                                                   : std::nullopt;
 }
 
-void Objects::SetRenamedObject(const char* className, const char* name, const tagTAVID& id) {
+void EmbeddedObjectWriter::SetRenamedObject(const char* className, const char* name, const tagTAVID& id) {
   renamed_[{platform::ToLower(className), platform::ToLower(NullToEmpty(name))}] = id;
 }
 
-std::optional<tagTAVID> Objects::FindRenamedObject(const char* className, const char* name) const {
+std::optional<tagTAVID> EmbeddedObjectWriter::FindRenamedObject(const char* className,
+                                                                const char* name) const {
   if (renamed_.empty()) return std::nullopt;
   const auto found = renamed_.find({platform::ToLower(className), platform::ToLower(NullToEmpty(name))});
   return found == renamed_.end() ? std::nullopt : std::optional(found->second);
@@ -145,14 +148,14 @@ std::optional<tagTAVID> Objects::FindRenamedObject(const char* className, const 
 
 // Returns the current name of the object to which a link in a hypergraphic leads. These links contain the
 // name that the object had in the infobase from which it comes.
-std::string Objects::FindStoredName(std::string_view linkType, const std::string& name) const {
+std::string EmbeddedObjectWriter::FindStoredName(std::string_view linkType, const std::string& name) const {
   const std::string className(linkType == "Object" ? kHandlerObjectsClass : linkType);
   const std::optional<tagTAVID> id = FindRenamedObject(className.c_str(), name.c_str());
   char storedName[TAV_PATH_SIZE];
   return id && Tav_GetObjectNameA(infobase_, &*id, storedName) == TAV_OK ? storedName : name;
 }
 
-std::string Objects::FindUnusedName(const char* className) const {
+std::string EmbeddedObjectWriter::FindUnusedName(const char* className) const {
   std::string temporaryName = "~";
   for (uint32_t number = 1; LookUpObject(className, temporaryName.c_str()); ++number)
     temporaryName = "~" + std::to_string(number);
@@ -162,8 +165,8 @@ std::string Objects::FindUnusedName(const char* className) const {
 // Creates an object, or replaces the content of the existing object with this name if `mode` is
 // FLTDEF_REPLACE. The existing object is never deleted, because pictures and links refer to its ID, which a
 // new object would not get.
-int32_t Objects::CreateOrReplaceObject(const char* className, const char* name, uint32_t mode,
-                                       const Compare& hasSameContent, const Make& createObject) {
+int32_t EmbeddedObjectWriter::CreateOrReplaceObject(const char* className, const char* name, uint32_t mode,
+                                                    const Compare& hasSameContent, const Make& createObject) {
   name = NullToEmpty(name);
   tagTAVID id;
   const auto create = [&](std::string* storedName) {
@@ -192,8 +195,8 @@ int32_t Objects::CreateOrReplaceObject(const char* className, const char* name, 
   return result;
 }
 
-int32_t Objects::Load(const Handler& handler, const char* name, const char* storedName,
-                      const FLTOBJECTDEF& definition, tagTAVID* id) {
+int32_t EmbeddedObjectWriter::Load(const EmbeddedObjectHandler& handler, const char* name,
+                                   const char* storedName, const FLTOBJECTDEF& definition, tagTAVID* id) {
   const char* const file = NullToEmpty(definition.file);
   int32_t loaded = handler.LoadFromFile(infobase_, storedName, definition.id, definition.format, file);
   if (loaded == kObjTooManyPixels && definition.flags & (FLTOBJECT_STORED | FLTOBJECT_KEEP_LARGE)) {
@@ -226,7 +229,8 @@ int32_t Objects::Load(const Handler& handler, const char* name, const char* stor
 
 // Stores a picture that the handler rejects because it is too large to be displayed. The file is copied
 // unchanged, just as the handler does with smaller pictures.
-int32_t Objects::StoreLargePicture(const char* storedName, const FLTOBJECTDEF& definition, tagTAVID* id) {
+int32_t EmbeddedObjectWriter::StoreLargePicture(const char* storedName, const FLTOBJECTDEF& definition,
+                                                tagTAVID* id) {
   if (const int32_t error =
           FileToObject(host_, infobase_, definition.file, 0, kHandlerObjectsClass, storedName, id))
     return error;
@@ -235,7 +239,7 @@ int32_t Objects::StoreLargePicture(const char* storedName, const FLTOBJECTDEF& d
   return result;
 }
 
-int32_t Objects::ReloadLinks(const tagTAVID& id, const FLTOBJECTDEF& definition) {
+int32_t EmbeddedObjectWriter::ReloadLinks(const tagTAVID& id, const FLTOBJECTDEF& definition) {
   if (!platform::EqualNoCase(NullToEmpty(definition.handler), kHypergraphicHandler)) return 0;
   const FoundHandler found = FindHandler(host_, definition.handler);
   if (found.isMissing) host_.Log(msg::kHandlerNotFound, definition.handler, definition.file);
@@ -245,7 +249,7 @@ int32_t Objects::ReloadLinks(const tagTAVID& id, const FLTOBJECTDEF& definition)
              : LogHandlerFailure(*found.handler, definition);
 }
 
-int32_t Objects::DefineWithoutHandler(const char* name, const FLTOBJECTDEF& definition) {
+int32_t EmbeddedObjectWriter::DefineWithoutHandler(const char* name, const FLTOBJECTDEF& definition) {
   std::string head;
   if (ReadFileHead(host_, definition.file, ole::kOle1HeaderSize, &head) != 0) return TFERR_NOT_MADE;
   // Without the handler, the file can only be stored as an embedded object. It must be in OLE 1 format, and
@@ -260,8 +264,8 @@ int32_t Objects::DefineWithoutHandler(const char* name, const FLTOBJECTDEF& defi
   return StoreOleObject(name, definition, version, ole::kOle1HeaderSize);
 }
 
-int32_t Objects::StoreOleObject(const char* name, const FLTOBJECTDEF& definition, uint16_t version,
-                                size_t skippedBytes) {
+int32_t EmbeddedObjectWriter::StoreOleObject(const char* name, const FLTOBJECTDEF& definition,
+                                             uint16_t version, size_t skippedBytes) {
   const std::pair<const char*, std::string> values[] = {
       {kHandlerProperty, {kOleClass, sizeof kOleClass}},
       {kOleVersionProperty, {static_cast<char>(version), static_cast<char>(version >> 8)}},
@@ -274,8 +278,9 @@ int32_t Objects::StoreOleObject(const char* name, const FLTOBJECTDEF& definition
   });
 }
 
-int32_t Objects::StoreFileAsObject(const char* className, const char* name, const FLTOBJECTDEF& definition,
-                                   size_t skippedBytes, const Describe& setProperties) {
+int32_t EmbeddedObjectWriter::StoreFileAsObject(const char* className, const char* name,
+                                                const FLTOBJECTDEF& definition, size_t skippedBytes,
+                                                const Describe& setProperties) {
   const std::optional<tagTAVID> existing = LookUpObject(className, name);
   const auto hasSameContent = [&](const tagTAVID& id) {
     return HasFileContent(infobase_, id, definition.file, skippedBytes);
@@ -301,7 +306,8 @@ int32_t Objects::StoreFileAsObject(const char* className, const char* name, cons
   return CreateOrReplaceObject(className, name, definition.mode, hasSameContent, createObject);
 }
 
-int32_t Objects::LogHandlerFailure(const Handler& handler, const FLTOBJECTDEF& definition) {
+int32_t EmbeddedObjectWriter::LogHandlerFailure(const EmbeddedObjectHandler& handler,
+                                                const FLTOBJECTDEF& definition) {
   std::string reason = handler.GetErrorText();
   const std::string name = platform::GetFileName(NullToEmpty(definition.originalFile));
   if (reason.find(name) == reason.npos) reason.insert(0, name + ": ");

@@ -14,9 +14,9 @@
 
 namespace framework::infobase {
 
-class Objects {
+class EmbeddedObjectWriter {
  public:
-  Objects(const Host& host, tagTAV* infobase) : host_(host), infobase_(infobase) {}
+  EmbeddedObjectWriter(const FilterErrorLogger& host, tagTAV* infobase) : host_(host), infobase_(infobase) {}
 
   // These functions define an object. They return 0 or an error code, which the writer returns to the filter.
   // If an object with this name exists, the definition's mode specifies whether it is replaced.
@@ -63,7 +63,7 @@ class Objects {
   int32_t CreateOrReplaceObject(const char* className, const char* name, uint32_t mode,
                                 const Compare& hasSameContent, const Make& createObject);
   int32_t DefineWithHandler(const char* name, const FLTOBJECTDEF& definition);
-  int32_t Load(const Handler& handler, const char* name, const char* storedName,
+  int32_t Load(const EmbeddedObjectHandler& handler, const char* name, const char* storedName,
                const FLTOBJECTDEF& definition, tagTAVID* id);
   int32_t StoreLargePicture(const char* storedName, const FLTOBJECTDEF& definition, tagTAVID* id);
   int32_t ReloadLinks(const tagTAVID& id, const FLTOBJECTDEF& definition);
@@ -72,9 +72,9 @@ class Objects {
                          size_t skippedBytes);
   int32_t StoreFileAsObject(const char* className, const char* name, const FLTOBJECTDEF& definition,
                             size_t skippedBytes, const Describe& setProperties);
-  int32_t LogHandlerFailure(const Handler& handler, const FLTOBJECTDEF& definition);
+  int32_t LogHandlerFailure(const EmbeddedObjectHandler& handler, const FLTOBJECTDEF& definition);
 
-  const Host& host_;
+  const FilterErrorLogger& host_;
   tagTAV* infobase_;
   bool hasStoredAsOle_ = false;
   std::vector<tagTAVID> hypergraphics_;

@@ -1,4 +1,5 @@
-// The part of `Definitions` that sets properties of the infobase. For the stored format, see stored.h.
+// The part of `StyleAndMetadataWriter` that sets properties of the infobase. For the stored format, see
+// stored.h.
 #include "common/bytes.h"
 #include "filters/framework/infobase/strings.enu.h"
 #include "filters/framework/writer/definitions.h"
@@ -16,14 +17,14 @@ void WriteId(common::ByteWriter& bytes, const tagTAVID& id) {
 
 }  // namespace
 
-int32_t Definitions::SetTitle(const char* title, uint32_t mode) {
+int32_t StyleAndMetadataWriter::SetTitle(const char* title, uint32_t mode) {
   if (mode != FLTDEF_REPLACE && properties_.Size(kTitleProperty).value_or(0) > 1) return TFERR_KEPT;
   const std::string text = flt::ToSingleLine(title);
   return host_.LogIfNotDefined(properties_.WriteText(kTitleProperty, text), msg::kTitle);
 }
 
-int32_t Definitions::SetObjectProperty(const char* propertyName, const char* objectName, uint32_t mode,
-                                       std::string_view suffix) {
+int32_t StyleAndMetadataWriter::SetObjectProperty(const char* propertyName, const char* objectName,
+                                                  uint32_t mode, std::string_view suffix) {
   if (mode != FLTDEF_REPLACE && properties_.Size(propertyName)) return 0;
   const std::optional<tagTAVID> id = objects_.Find(kHandlerObjectsClass, objectName);
   if (!id) return TFERR_NOT_DEFINED;
@@ -33,7 +34,7 @@ int32_t Definitions::SetObjectProperty(const char* propertyName, const char* obj
   return host_.LogIfNotDefined(properties_.Write(propertyName, View(value)), msg::kProperty);
 }
 
-int32_t Definitions::SetWallpaper(const char* objectName, flt::WallpaperSettings settings) {
+int32_t StyleAndMetadataWriter::SetWallpaper(const char* objectName, flt::WallpaperSettings settings) {
   std::string property = kWallpaperProperty;
   if (settings.pane) property.back() = settings.pane;
   common::ByteWriter value;
@@ -41,7 +42,7 @@ int32_t Definitions::SetWallpaper(const char* objectName, flt::WallpaperSettings
   return SetObjectProperty(property.c_str(), objectName, settings.mode, View(value));
 }
 
-int32_t Definitions::SetDefaultPartition(const char* levelName, uint32_t mode) {
+int32_t StyleAndMetadataWriter::SetDefaultPartition(const char* levelName, uint32_t mode) {
   levels_.CreatePendingLevels();
   const std::optional<tagTAVID> id = levels_.Find(levelName);
   if (!id) {
@@ -54,7 +55,7 @@ int32_t Definitions::SetDefaultPartition(const char* levelName, uint32_t mode) {
   return host_.LogIfNotDefined(Tav_SetDefPartitionID(infobase_, &*id), msg::kLevel);
 }
 
-int32_t Definitions::SetProperty(const char* name, const FLTPROPERTYDEF& definition) {
+int32_t StyleAndMetadataWriter::SetProperty(const char* name, const FLTPROPERTYDEF& definition) {
   uint32_t size = 0;
   const bool hasValue =
       Tav_GetPropertySizeA(infobase_, definition.item, definition.itemKind, name, &size) == TAV_OK &&
@@ -65,7 +66,7 @@ int32_t Definitions::SetProperty(const char* name, const FLTPROPERTYDEF& definit
                                msg::kProperty);
 }
 
-int32_t Definitions::SetHitList(const FLTHITLISTCOLUMN* columns, flt::HitListSettings settings) {
+int32_t StyleAndMetadataWriter::SetHitList(const FLTHITLISTCOLUMN* columns, flt::HitListSettings settings) {
   common::ByteWriter value;
   for (const FLTHITLISTCOLUMN& column : std::span(columns, settings.count)) {
     tagTAVID field{};
@@ -85,7 +86,7 @@ int32_t Definitions::SetHitList(const FLTHITLISTCOLUMN* columns, flt::HitListSet
   return SetProperty(kHitListProperty, block);
 }
 
-int32_t Definitions::SetFont(const char* name, flt::FontAttributes attributes) {
+int32_t StyleAndMetadataWriter::SetFont(const char* name, flt::FontAttributes attributes) {
   if (attributes.mode != FLTDEF_REPLACE && properties_.Size(kFontProperty).value_or(0) > 0) return 0;
   common::ByteWriter value;
   value.WriteU16(attributes.points);

@@ -4,16 +4,16 @@
 
 namespace framework::infobase {
 
-int RecordOutput::Write(void* output, uint32_t token, uintptr_t firstArgument, uintptr_t secondArgument) {
+int RecordInserter::Write(void* output, uint32_t token, uintptr_t firstArgument, uintptr_t secondArgument) {
   if (token == TXR_RECORD_BREAK) {
-    static_cast<RecordOutput*>(output)->Break(ToPointer<tagTAVID>(firstArgument));
+    static_cast<RecordInserter*>(output)->Break(ToPointer<tagTAVID>(firstArgument));
   } else {
-    static_cast<RecordOutput*>(output)->WriteToken(token, firstArgument, secondArgument);
+    static_cast<RecordInserter*>(output)->WriteToken(token, firstArgument, secondArgument);
   }
   return 1;
 }
 
-int32_t RecordOutput::Create(const tagTAVID* requestedId) {
+int32_t RecordInserter::Create(const tagTAVID* requestedId) {
   tagTAVRECORD* record = nullptr;
   const int32_t result =
       Tav_CreateRecord(infobase_, IsNone(lastId_) ? nullptr : &lastId_, requestedId, &record);
@@ -22,12 +22,12 @@ int32_t RecordOutput::Create(const tagTAVID* requestedId) {
   return result;
 }
 
-void RecordOutput::Close() {
+void RecordInserter::Close() {
   if (record_ && Tav_CloseRecord(std::exchange(record_, nullptr), &lastId_) != TAV_OK)
     pendingResult_.Note(host_.FailWithManagerError(msg::kManagerError));
 }
 
-void RecordOutput::Break(const tagTAVID* requestedId) {
+void RecordInserter::Break(const tagTAVID* requestedId) {
   Close();
   if (pendingResult_.IsError()) return;
   int32_t result = Create(requestedId);
@@ -38,7 +38,7 @@ void RecordOutput::Break(const tagTAVID* requestedId) {
   if (result != TAV_OK) pendingResult_.Note(host_.FailWithManagerError(msg::kCannotCreateRecord));
 }
 
-void RecordOutput::WriteToken(uint32_t token, uintptr_t firstArgument, uintptr_t secondArgument) {
+void RecordInserter::WriteToken(uint32_t token, uintptr_t firstArgument, uintptr_t secondArgument) {
   const int32_t result = record_ ? Tav_WriteRecordA(record_, token, firstArgument, secondArgument) : TAV_OK;
   if (result == TAV_OK) return;
   pendingResult_.Note(result);

@@ -6,16 +6,16 @@
 
 namespace framework::infobase {
 
-class RecordOutput {
+class RecordInserter {
  public:
-  RecordOutput(const Host& host, PendingResult& pendingResult, tagTAV* infobase)
+  RecordInserter(const FilterErrorLogger& host, PendingResult& pendingResult, tagTAV* infobase)
       : host_(host), pendingResult_(pendingResult), infobase_(infobase) {}
-  RecordOutput(const RecordOutput&) = delete;
-  RecordOutput& operator=(const RecordOutput&) = delete;
+  RecordInserter(const RecordInserter&) = delete;
+  RecordInserter& operator=(const RecordInserter&) = delete;
 
   // Creates the first record. Returns the manager's result. If this is an error, the caller must log it.
   int32_t Start() { return Create(nullptr); }
-  // A TXRPROC that receives the tokens. `output` points to the `RecordOutput`. The result always tells the
+  // A TXRPROC that receives the tokens. `output` points to the `RecordInserter`. The result always tells the
   // writer to continue. Failures are logged and stored in the `PendingResult`, but they end the import only
   // if a whole record is lost.
   static int Write(void* output, uint32_t token, uintptr_t firstArgument, uintptr_t secondArgument);
@@ -27,7 +27,7 @@ class RecordOutput {
   void Break(const tagTAVID* requestedId);
   void WriteToken(uint32_t token, uintptr_t firstArgument, uintptr_t secondArgument);
 
-  const Host& host_;
+  const FilterErrorLogger& host_;
   PendingResult& pendingResult_;
   tagTAV* infobase_;
   tagTAVRECORD* record_ = nullptr;

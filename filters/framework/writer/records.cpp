@@ -4,7 +4,8 @@
 
 namespace framework::infobase {
 
-std::optional<int32_t> Writer::WriteRecordCode(TFCODE code, const void* data, uintptr_t number) {
+std::optional<int32_t> ImportedDocumentWriter::WriteRecordCode(TFCODE code, const void* data,
+                                                               uintptr_t number) {
   const auto name = static_cast<const char*>(data);
   switch (code) {
     case TF_RECORD_NEW:
@@ -31,8 +32,8 @@ std::optional<int32_t> Writer::WriteRecordCode(TFCODE code, const void* data, ui
   }
 }
 
-int32_t Writer::WriteRecordBreak(const char* levelName, const tagTAVID* id) {
-  TextContext& context = Current();
+int32_t ImportedDocumentWriter::WriteRecordBreak(const char* levelName, const tagTAVID* id) {
+  TextWriterState& context = Current();
   const bool isPlain = !levelName && heading_ == Heading::kNoLevel && (records_->IsOpen() || !IsInRecords());
   if (isPlain && context.recordCode != 0 && context.recordCode != TF_RECORD_NEW) {
     if (context.recordCode == TF_PARA_PROXIMITY) EndParagraph();
@@ -50,7 +51,7 @@ int32_t Writer::WriteRecordBreak(const char* levelName, const tagTAVID* id) {
   return 0;
 }
 
-int32_t Writer::BeginRecord(const char* levelName, const tagTAVID* id) {
+int32_t ImportedDocumentWriter::BeginRecord(const char* levelName, const tagTAVID* id) {
   pendingResult_.Note(levels_.CreatePendingLevels());
   // Groups that were sent before the first record belong to this record. EndRecord would write them too
   // early, so call it only if a record is open.
@@ -62,29 +63,29 @@ int32_t Writer::BeginRecord(const char* levelName, const tagTAVID* id) {
   records_->BeginRecord(id);
   ++recordCount_;
   replayedBytes_ = 0;
-  TextContext& context = Current();
+  TextWriterState& context = Current();
   context.pageBreaks = 0;
   context.paragraphHasText = context.paragraphHasNote = false;
   heading_ = Heading::kNoLevel;
   return ApplyLevel(levelName);
 }
 
-void Writer::EndRecord() {
+void ImportedDocumentWriter::EndRecord() {
   Current().EndSpans();
   if (!groups_.empty()) records_->WriteToken(TXR_GROUP, ToInteger(groups_.data()), groups_.size());
   groups_.clear();
   EndHeading();
 }
 
-int32_t Writer::WriteNewLine() {
-  TextContext& context = Current();
+int32_t ImportedDocumentWriter::WriteNewLine() {
+  TextWriterState& context = Current();
   if (IsInRecords() && !context.table.IsOpen() && (heading_ != Heading::kNoLevel || !records_->IsOpen()))
     return BeginRecord(nullptr, nullptr);
   if (!IsInRecords() || records_->IsInLine()) context.WriteContentToken(TXR_NEW_LINE);
   return 0;
 }
 
-int32_t Writer::ApplyLevel(const char* name) {
+int32_t ImportedDocumentWriter::ApplyLevel(const char* name) {
   const bool isCustom = std::exchange(nextHeadingIsCustom_, false);
   if (!name) return 0;
   if (heading_ != Heading::kNoLevel) {
@@ -108,7 +109,7 @@ int32_t Writer::ApplyLevel(const char* name) {
   return 0;
 }
 
-void Writer::ProcessHeadingMark(uintptr_t mark) {
+void ImportedDocumentWriter::ProcessHeadingMark(uintptr_t mark) {
   if (mark == FLTHEADING_ANNOUNCE) {
     nextHeadingIsCustom_ = true;
   } else if (mark == FLTHEADING_END) {
@@ -122,7 +123,7 @@ void Writer::ProcessHeadingMark(uintptr_t mark) {
   }
 }
 
-void Writer::EndHeading() {
+void ImportedDocumentWriter::EndHeading() {
   if (heading_ == Heading::kAutomatic || heading_ == Heading::kCustom)
     records_->WriteToken(TXR_CUSTOM_HEADING, 0);
   if (heading_ != Heading::kNoLevel) heading_ = Heading::kEnded;
@@ -130,11 +131,11 @@ void Writer::EndHeading() {
 
 // Ends a heading that consists of the first paragraph. This function is also called at the end of a paragraph
 // in a popup, but then the heading around the popup continues.
-void Writer::EndAutomaticHeading() {
+void ImportedDocumentWriter::EndAutomaticHeading() {
   if (heading_ == Heading::kAutomatic && IsInRecords()) EndHeading();
 }
 
-int32_t Writer::AddRecordToGroup(const char* groupName, const tagTAVID* requestedId) {
+int32_t ImportedDocumentWriter::AddRecordToGroup(const char* groupName, const tagTAVID* requestedId) {
   tagTAVID id;
   const int32_t result = definitions_.DefineGroup(groupName, requestedId, &id);
   if (result == 0) groups_.push_back(id);

@@ -13,7 +13,7 @@ bool EndsLine(uint32_t token) {
 
 }  // namespace
 
-const char* GetTokenName(const Host& host, uint32_t token) {
+const char* GetTokenName(const FilterErrorLogger& host, uint32_t token) {
   switch (token) {
     case TXR_LINK:
       return host.Text(msg::kLink);
@@ -57,7 +57,7 @@ void RecordSink::ProcessToken(uint32_t token, uintptr_t firstArgument, uintptr_t
   host_.Log(msg::kImportStopped);
 }
 
-MemorySink::MemorySink(const Host& host, PendingResult& pendingResult)
+MemorySink::MemorySink(const FilterErrorLogger& host, PendingResult& pendingResult)
     : host_(host), pendingResult_(pendingResult) {
   write = [](tagTAVWRITE* sink, const void* bytes, uint32_t count) noexcept {
     try {

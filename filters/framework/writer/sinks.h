@@ -49,7 +49,7 @@ class TokenSink {
 // to stop.
 class RecordSink : public TokenSink {
  public:
-  RecordSink(const Host& host, PendingResult& pendingResult, TXRPROC proc, void* context)
+  RecordSink(const FilterErrorLogger& host, PendingResult& pendingResult, TXRPROC proc, void* context)
       : host_(host), pendingResult_(pendingResult), proc_(proc), context_(context) {}
 
   // Begins a new record. For the first record, no TXR_RECORD_BREAK is written, because the procedure expects
@@ -65,7 +65,7 @@ class RecordSink : public TokenSink {
  private:
   void ProcessToken(uint32_t token, uintptr_t firstArgument, uintptr_t secondArgument) override;
 
-  const Host& host_;
+  const FilterErrorLogger& host_;
   PendingResult& pendingResult_;
   TXRPROC proc_;
   void* context_;
@@ -76,7 +76,7 @@ class RecordSink : public TokenSink {
 // Stores the tokens of a separate text, such as a popup or page header, in memory.
 class MemorySink : public TokenSink, private tagTAVWRITE {
  public:
-  MemorySink(const Host& host, PendingResult& pendingResult);
+  MemorySink(const FilterErrorLogger& host, PendingResult& pendingResult);
   ~MemorySink() override;
   MemorySink(const MemorySink&) = delete;
   MemorySink& operator=(const MemorySink&) = delete;
@@ -86,7 +86,7 @@ class MemorySink : public TokenSink, private tagTAVWRITE {
  private:
   void ProcessToken(uint32_t token, uintptr_t firstArgument, uintptr_t secondArgument) override;
 
-  const Host& host_;
+  const FilterErrorLogger& host_;
   PendingResult& pendingResult_;
   tagTAVTXR* txr_ = nullptr;
   std::string bytes_;
@@ -108,6 +108,6 @@ class PlainTextSink : public TokenSink {
 };
 
 // Returns the name of a token to show in messages.
-const char* GetTokenName(const Host& host, uint32_t token);
+const char* GetTokenName(const FilterErrorLogger& host, uint32_t token);
 
 }  // namespace framework::infobase

@@ -9,7 +9,7 @@ namespace framework::infobase {
 
 class TableWriter {
  public:
-  TableWriter(const Host& host, TokenSink& sink) : host_(host), sink_(sink) {}
+  TableWriter(const FilterErrorLogger& host, TokenSink& sink) : host_(host), sink_(sink) {}
 
   bool IsOpen() const { return isOpen_; }
   void BeginTable(const tagTAVTABLE* format, uint32_t flags);
@@ -36,7 +36,7 @@ class TableWriter {
   void EndRow();
   void WritePendingBreak();
 
-  const Host& host_;
+  const FilterErrorLogger& host_;
   TokenSink& sink_;
   bool isOpen_ = false;
   bool ignoresBreaks_ = false, hasFormat_ = false, hasRow_ = false, rowHasCell_ = false,
@@ -48,7 +48,7 @@ class TableWriter {
   // cover the whole next row, that row isn't stored, so no additional row break is written for it.
   bool hasPendingBreak_ = false;
   flt::CellAttributes cell_;
-  flt::CellColumns columns_;
+  flt::TableCellColumnFinder columns_;
 };
 
 }  // namespace framework::infobase

@@ -13,8 +13,9 @@ constexpr uintptr_t kMaxTabs = UINT16_MAX;  // each tab needs a byte in the reco
 
 }  // namespace
 
-std::optional<int32_t> Writer::WriteTextCode(TFCODE code, const void* data, uintptr_t number) {
-  TextContext& context = Current();
+std::optional<int32_t> ImportedDocumentWriter::WriteTextCode(TFCODE code, const void* data,
+                                                             uintptr_t number) {
+  TextWriterState& context = Current();
   switch (code) {
     case TF_TEXT: {
       const std::string_view text = flt::Code{code, data, number}.Text();
@@ -63,8 +64,8 @@ std::optional<int32_t> Writer::WriteTextCode(TFCODE code, const void* data, uint
   return 0;
 }
 
-std::optional<int32_t> Writer::WriteFormatCode(TFCODE code, const void* data) {
-  TextContext& context = Current();
+std::optional<int32_t> ImportedDocumentWriter::WriteFormatCode(TFCODE code, const void* data) {
+  TextWriterState& context = Current();
   tagTAVID id;
   switch (code) {
     case TF_CHARFORMAT:
@@ -124,11 +125,12 @@ std::optional<int32_t> Writer::WriteFormatCode(TFCODE code, const void* data) {
   return 0;
 }
 
-std::optional<int32_t> Writer::WriteTableCode(TFCODE code, const void* data, uint32_t number) {
+std::optional<int32_t> ImportedDocumentWriter::WriteTableCode(TFCODE code, const void* data,
+                                                              uint32_t number) {
   if (code < TF_BEGIN_TABLE || code > TF_COLBRK) return std::nullopt;
-  TextContext& context = Current();
+  TextWriterState& context = Current();
   TableWriter& table = context.table;
-  if (code == TF_BEGIN_TABLE ? context.kind == TextContext::Kind::kInformation : !table.IsOpen())
+  if (code == TF_BEGIN_TABLE ? context.kind == TextWriterState::Kind::kInformation : !table.IsOpen())
     return TFERR_REFUSED;
   if (code != TF_CELLFORMAT) context.paragraphHasNote = false;
   switch (code) {
@@ -156,17 +158,17 @@ std::optional<int32_t> Writer::WriteTableCode(TFCODE code, const void* data, uin
   }
 }
 
-void Writer::EndParagraph() {
+void ImportedDocumentWriter::EndParagraph() {
   EndAutomaticHeading();
-  TextContext& context = Current();
+  TextWriterState& context = Current();
   context.sink->WriteToken(TXR_END_PARA);
   context.paragraphHasText = context.paragraphHasNote = false;
 }
 
 // Writes a page break. A record can have only one, and it can't be in a table or popup. Any other page breaks
 // are ignored. To keep the log short, at most two of them are logged for each record or popup.
-void Writer::BreakPage() {
-  TextContext& context = Current();
+void ImportedDocumentWriter::BreakPage() {
+  TextWriterState& context = Current();
   if (context.popupDepth == 0 && !context.table.IsOpen() && (!IsInRecords() || context.pageBreaks == 0)) {
     context.sink->WriteToken(TXR_PAGE_BREAK);
   } else if (context.pageBreaks <= 1) {
@@ -175,8 +177,8 @@ void Writer::BreakPage() {
   ++context.pageBreaks;
 }
 
-int32_t Writer::FindNamedItem(decltype(&Tav_GetFieldIDA) getId, uint32_t kindTextId, const void* name,
-                              tagTAVID* id) {
+int32_t ImportedDocumentWriter::FindNamedItem(decltype(&Tav_GetFieldIDA) getId, uint32_t kindTextId,
+                                              const void* name, tagTAVID* id) {
   const int32_t result = getId(infobase_, static_cast<const char*>(name), id);
   if (result != TAV_OK) host_.Log(msg::kNotDefined, host_.Text(kindTextId), static_cast<const char*>(name));
   return result;

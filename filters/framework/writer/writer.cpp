@@ -4,7 +4,8 @@
 
 namespace framework::infobase {
 
-Writer::Writer(const Host& host, tagTAV* infobase, const Options& options, TXRPROC proc, void* context)
+ImportedDocumentWriter::ImportedDocumentWriter(const FilterErrorLogger& host, tagTAV* infobase,
+                                               const Options& options, TXRPROC proc, void* context)
     : host_(host),
       infobase_(infobase),
       emptyRecordCode_(options.emptyRecordCode),
@@ -16,23 +17,24 @@ Writer::Writer(const Host& host, tagTAV* infobase, const Options& options, TXRPR
                    [this] { return !output_ || heading_ != Heading::kNoLevel; }),
       links_(host, infobase, objects_) {
   if (!proc) {
-    proc = RecordOutput::Write;
+    proc = RecordInserter::Write;
     context = &output_.emplace(host, pendingResult_, infobase);
   }
   auto sink = std::make_unique<RecordSink>(host, pendingResult_, proc, context);
   records_ = sink.get();
-  contexts_.push_back(std::make_unique<TextContext>(host, TextContext::Kind::kRecords, std::move(sink)));
+  contexts_.push_back(
+      std::make_unique<TextWriterState>(host, TextWriterState::Kind::kRecords, std::move(sink)));
   Current().recordCode = options.recordCode;
 }
 
-int32_t Writer::Start() {
+int32_t ImportedDocumentWriter::Start() {
   return output_ ? output_->Start() : TAV_OK;
 }
 
 // Calls `work` and returns its result. If a more serious result has been stored in `pendingResult_` in the
 // meantime, returns that one. An error disables the writer.
 template <class Work>
-int32_t Writer::CatchExceptions(Work work) noexcept {
+int32_t ImportedDocumentWriter::CatchExceptions(Work work) noexcept {
   int32_t result = flt::CatchExceptions(&host_.Tool(), work);
   if (const int32_t pending = pendingResult_.TakeResult(); result == 0 || (result > 0 && pending < 0))
     result = pending;
@@ -44,7 +46,7 @@ int32_t Writer::CatchExceptions(Work work) noexcept {
   return result;
 }
 
-int32_t Writer::WriteCode(TFCODE code, const void* data, uintptr_t number) noexcept {
+int32_t ImportedDocumentWriter::WriteCode(TFCODE code, const void* data, uintptr_t number) noexcept {
   if (code == 0) return 0;
   if (code == TF_DISABLE) {
     ++disableCount_;
@@ -59,7 +61,7 @@ int32_t Writer::WriteCode(TFCODE code, const void* data, uintptr_t number) noexc
   return currentError_;
 }
 
-bool Writer::AcceptsLevel(const char* name) noexcept {
+bool ImportedDocumentWriter::AcceptsLevel(const char* name) noexcept {
   bool isRejected = false;
   CatchExceptions([&] {
     levels_.CreatePendingLevels();
@@ -69,14 +71,14 @@ bool Writer::AcceptsLevel(const char* name) noexcept {
   return !isRejected;
 }
 
-int32_t Writer::CheckLevel(const char* name) noexcept {
+int32_t ImportedDocumentWriter::CheckLevel(const char* name) noexcept {
   return CatchExceptions([&] {
     levels_.CheckCanProvide(name);
     return 0;
   });
 }
 
-int32_t Writer::FinishOutput(const char* title) noexcept {
+int32_t ImportedDocumentWriter::FinishOutput(const char* title) noexcept {
   if (currentError_ == 0 || currentError_ == TFERR_CANCELLED) {
     CatchExceptions([&] {
       if (!IsEmpty(title)) definitions_.Write(TF_TITLE, title, FLTDEF_REPLACE);
@@ -103,7 +105,7 @@ int32_t Writer::FinishOutput(const char* title) noexcept {
 
 // Checks a code before it is written. Returns 0 if it has all required arguments and is allowed at this
 // position.
-int32_t Writer::Check(TFCODE code, const void* data, uintptr_t number) {
+int32_t ImportedDocumentWriter::Check(TFCODE code, const void* data, uintptr_t number) {
   const flt::CodeInfo& info = flt::GetCodeInfo(code);
   if (const int32_t missing = flt::Code{code, data, number}.CheckArguments()) {
     host_.Log(missing == TFERR_NEEDS_NUMBER ? msg::kCodeNeedsNumber : msg::kCodeNeedsData, info.name);
@@ -118,7 +120,7 @@ int32_t Writer::Check(TFCODE code, const void* data, uintptr_t number) {
   return 0;
 }
 
-int32_t Writer::DispatchCode(TFCODE code, const void* data, uintptr_t number) {
+int32_t ImportedDocumentWriter::DispatchCode(TFCODE code, const void* data, uintptr_t number) {
   if (code < flt::kFirstCode - 1 || code > TF_GET_RECORD_COUNT) return TFERR_NOT_HANDLED;
   if (const int32_t rejection = Check(code, data, number)) return rejection;
 
@@ -136,7 +138,8 @@ int32_t Writer::DispatchCode(TFCODE code, const void* data, uintptr_t number) {
 // Writes a definition. Ends the import if another user is adding an item with the same name. Otherwise, the
 // text would lack some of its styles and fields, so it would look wrong, and text that is marked as deleted
 // could become visible. However, the import continues if it has already written something.
-std::optional<int32_t> Writer::WriteDefinition(TFCODE code, const void* data, uintptr_t number) {
+std::optional<int32_t> ImportedDocumentWriter::WriteDefinition(TFCODE code, const void* data,
+                                                               uintptr_t number) {
   const std::optional<int32_t> result = definitions_.Write(code, data, number);
   const bool definesItem = code >= TF_DEFINE_LEVEL_STYLE && code <= TF_DEFINE_GROUP;
   if (result == TAV_IN_USE && definesItem && recordCount_ <= 1 && records_->IsEmpty())
@@ -144,7 +147,7 @@ std::optional<int32_t> Writer::WriteDefinition(TFCODE code, const void* data, ui
   return result;
 }
 
-int32_t Writer::ForwardCode(TFCODE code, const void* data, uintptr_t number) {
+int32_t ImportedDocumentWriter::ForwardCode(TFCODE code, const void* data, uintptr_t number) {
   if (code == TF_GET_BUILD_TO_TAV) {
     *static_cast<tagTAV**>(const_cast<void*>(data)) = infobase_;
     return 0;
@@ -167,7 +170,8 @@ int32_t Writer::ForwardCode(TFCODE code, const void* data, uintptr_t number) {
   return host_.Session().sink(code, &position, number);
 }
 
-std::optional<int32_t> Writer::WriteObjectCode(TFCODE code, const void* data, uintptr_t number) {
+std::optional<int32_t> ImportedDocumentWriter::WriteObjectCode(TFCODE code, const void* data,
+                                                               uintptr_t number) {
   const auto name = static_cast<const char*>(data);
   const auto named = static_cast<const FLTOBJECTNAME*>(data);
   switch (code) {
@@ -193,7 +197,7 @@ std::optional<int32_t> Writer::WriteObjectCode(TFCODE code, const void* data, ui
   }
 }
 
-int32_t Writer::PlaceObject(const char* className, const char* name, uintptr_t placement) {
+int32_t ImportedDocumentWriter::PlaceObject(const char* className, const char* name, uintptr_t placement) {
   static constexpr tagTAVXPICTURE kDefaultPlacement{sizeof(tagTAVXPICTURE)};
   const std::optional<tagTAVID> id = objects_.FindPlacedObject(className, name);
   if (!id) return TFERR_NOT_DEFINED;

@@ -13,7 +13,7 @@
 
 namespace framework::infobase {
 
-class Writer {
+class ImportedDocumentWriter {
  public:
   struct Options {
     // The code that is processed instead of TF_RECORD_NEW, until TF_REMAP_RECORD_NEW specifies another code;
@@ -27,8 +27,8 @@ class Writer {
   };
   // If `proc` isn't null, the writer passes the records to it as tokens. Otherwise, it stores them in the
   // infobase, before all existing records.
-  Writer(const Host& host, tagTAV* infobase, const Options& options, TXRPROC proc = nullptr,
-         void* context = nullptr);
+  ImportedDocumentWriter(const FilterErrorLogger& host, tagTAV* infobase, const Options& options,
+                         TXRPROC proc = nullptr, void* context = nullptr);
 
   // Prepares the output. Must be called first. Returns the manager's result. If this is an error, the caller
   // must log it.
@@ -48,7 +48,7 @@ class Writer {
  private:
   enum class Heading { kNoLevel, kAnnounced, kAutomatic, kCustom, kEnded };
 
-  TextContext& Current() { return *contexts_.back(); }
+  TextWriterState& Current() { return *contexts_.back(); }
   bool IsInRecords() const { return contexts_.size() == 1; }
   template <class Work>
   int32_t CatchExceptions(Work work) noexcept;
@@ -85,8 +85,8 @@ class Writer {
   std::optional<int32_t> WriteNestingCode(TFCODE code, const void* data, uintptr_t number);
   int32_t BeginLink(TFCODE code, const void* data, uintptr_t number);
   int32_t BeginNote(const FLTNOTE* note);
-  int32_t BeginPopup(TextContext::Kind kind, const FLTNOTE& note, const tagTAVID& style);
-  int32_t BeginObjectText(TextContext::Kind kind, const char* className, const char* name, uint32_t mode,
+  int32_t BeginPopup(TextWriterState::Kind kind, const FLTNOTE& note, const tagTAVID& style);
+  int32_t BeginObjectText(TextWriterState::Kind kind, const char* className, const char* name, uint32_t mode,
                           tagTAVID* id);
   int32_t BeginNamedPopup(const FLTNOTE& note, uint32_t mode);
   int32_t BeginOtherNamedPopup(const FLTNOTE& note);
@@ -95,24 +95,24 @@ class Writer {
   void BeginCapturedText(uintptr_t* handle);
   int32_t InsertCapturedText(uintptr_t handle);
   template <class Text>
-  Text& Push(TextContext::Kind kind, std::unique_ptr<Text> sink);
-  int32_t EndContext(TextContext::Kind kind);
+  Text& Push(TextWriterState::Kind kind, std::unique_ptr<Text> sink);
+  int32_t EndContext(TextWriterState::Kind kind);
   int32_t EndResource();
   int32_t Pop();
 
-  const Host& host_;
+  const FilterErrorLogger& host_;
   tagTAV* infobase_;
   uint32_t emptyRecordCode_;
   PendingResult pendingResult_;
-  std::optional<RecordOutput> output_;
-  Levels levels_;
-  Objects objects_;
-  Definitions definitions_;
-  Links links_;
+  std::optional<RecordInserter> output_;
+  HeadingLevelWriter levels_;
+  EmbeddedObjectWriter objects_;
+  StyleAndMetadataWriter definitions_;
+  LinkEncoder links_;
 
   // The records and any popups or other separate texts that are being written. The records are first, and the
   // current text is last.
-  std::vector<std::unique_ptr<TextContext>> contexts_;
+  std::vector<std::unique_ptr<TextWriterState>> contexts_;
   RecordSink* records_;
   Heading heading_ = Heading::kNoLevel;
   bool nextHeadingIsCustom_ = false;

@@ -159,7 +159,7 @@ Link Anchors::MakeWebLink(const Url& address) {
   return {TF_WWW_URL_LINK, ToInfobaseText(address.Text())};
 }
 
-void AddUrlNote(const flt::CFromFilter& out, TextFlow& flow, const CUrl& document) {
+void AddUrlNote(const flt::CFromFilter& out, BufferedTextWriter& flow, const CUrl& document) {
   const std::string address = Anchors::MakeWebLink(document.address).target;
   flow.BeginNote({.title = out.GetString(msg::kUrlInformation), .width = kNoteWidth, .height = kNoteHeight});
   out.SendText(std::string(out.GetString(msg::kBaseUrl)) + ' ');

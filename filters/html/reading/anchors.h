@@ -20,7 +20,7 @@ std::string NormalizeAnchorName(std::string_view name);
 
 class Anchors {
  public:
-  Anchors(TextFlow& flow, CUrlManager& urls, SavedSite& site, CUrl& document)
+  Anchors(BufferedTextWriter& flow, CUrlManager& urls, SavedPageLinkResolver& site, CUrl& document)
       : flow_(flow), urls_(urls), site_(site), document_(document), base_(document.address) {}
 
   // Call these functions before the first word of the page is written, so that the targets of all its links
@@ -67,9 +67,9 @@ class Anchors {
   CUrl* Find(const Url& address) const { return MayInclude(address) ? urls_.Find(address) : nullptr; }
   void AddDestination(const std::string& id, std::string_view name);
 
-  TextFlow& flow_;
+  BufferedTextWriter& flow_;
   CUrlManager& urls_;
-  SavedSite& site_;
+  SavedPageLinkResolver& site_;
   CUrl& document_;
   Url base_;
   std::unordered_set<std::string> addedDestinations_;
@@ -77,6 +77,6 @@ class Anchors {
 };
 
 // Adds a note that says where the document came from.
-void AddUrlNote(const flt::CFromFilter& out, TextFlow& flow, const CUrl& document);
+void AddUrlNote(const flt::CFromFilter& out, BufferedTextWriter& flow, const CUrl& document);
 
 }  // namespace html

@@ -33,7 +33,7 @@ bool HasPositions(std::string_view name) {
 
 }  // namespace
 
-void Formulas::Add(const Token& token, size_t number) {
+void MathmlToTextConverter::Add(const Token& token, size_t number) {
   if (open_.empty() && !(token.IsStart() && common::EqualIgnoringAsciiCase(token.name, "math"))) return;
   if (token.kind == Token::kText) {
     Part& element = open_.back();
@@ -57,7 +57,7 @@ void Formulas::Add(const Token& token, size_t number) {
   }
 }
 
-void Formulas::Begin(std::string name, size_t number) {
+void MathmlToTextConverter::Begin(std::string name, size_t number) {
   size_t index = 0;
   if (!open_.empty()) {
     Part& element = open_.back();
@@ -76,7 +76,7 @@ void Formulas::Begin(std::string name, size_t number) {
 
 // Returns the sign that must precede a part so that it isn't read as ordinary text on the same line, such as
 // "^" before an exponent.
-const char* Formulas::GetSign(const Part& element, const Part& part) {
+const char* MathmlToTextConverter::GetSign(const Part& element, const Part& part) {
   const std::string_view name = element.name;
   if (part.index == 0) return "";
   // Without a fraction bar, this is a binomial coefficient: (n k).
@@ -89,7 +89,7 @@ const char* Formulas::GetSign(const Part& element, const Part& part) {
   return IsAnyOf(name, "msubsup", "munderover") ? part.index == 1 ? "_" : "^" : "";
 }
 
-void Formulas::End(size_t number) {
+void MathmlToTextConverter::End(size_t number) {
   Part part = std::move(open_.back());
   open_.pop_back();
   if (part.lastBlank) blanks_.push_back(part.lastBlank);

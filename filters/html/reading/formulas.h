@@ -11,7 +11,7 @@
 
 namespace html {
 
-class Formulas {
+class MathmlToTextConverter {
  public:
   // Adds the next token of the page. `number` is its index among all tokens.
   void Add(const Token& token, size_t number);

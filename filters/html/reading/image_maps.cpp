@@ -46,7 +46,7 @@ std::string FormatCoordinate(int32_t pixels, int32_t length) {
 
 }  // namespace
 
-std::optional<ImageMaps::AREATAG> ImageMaps::ReadArea(const Token& tag) {
+std::optional<ImageMapConverter::AREATAG> ImageMapConverter::ReadArea(const Token& tag) {
   const auto reference = tag.SearchForAttr("href");
   const auto shape = ReadKeyword(tag.SearchForAttr("shape").value_or("rect"), {{"circ", kEllipse},
                                                                                {"circle", kEllipse},
@@ -64,7 +64,7 @@ std::optional<ImageMaps::AREATAG> ImageMaps::ReadArea(const Token& tag) {
   return AREATAG{"POLYGON", std::move(n), *reference};
 }
 
-void ImageMaps::CollectMaps() {
+void ImageMapConverter::CollectMaps() {
   maps_.emplace();
   IMAGEMAP* open = nullptr;
   VisibleTokens tokens(page_);
@@ -81,7 +81,7 @@ void ImageMaps::CollectMaps() {
   }
 }
 
-std::optional<std::string> ImageMaps::Find(std::string_view mapReference, PictureSize size) {
+std::optional<std::string> ImageMapConverter::Find(std::string_view mapReference, PictureSize size) {
   if (!maps_) CollectMaps();
   const auto found = maps_->find(common::ToAsciiLower(mapReference.substr(mapReference.starts_with('#'))));
   if (found == maps_->end()) return std::nullopt;
@@ -92,7 +92,7 @@ std::optional<std::string> ImageMaps::Find(std::string_view mapReference, Pictur
   return lines->second;
 }
 
-std::string ImageMaps::FormatArea(const AREATAG& area, PictureSize size) {
+std::string ImageMapConverter::FormatArea(const AREATAG& area, PictureSize size) {
   const std::optional<Link> link = anchors_.ResolveLink(area.reference);
   if (!link) return "";
   std::string coordinates;

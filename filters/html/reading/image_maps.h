@@ -16,9 +16,9 @@
 
 namespace html {
 
-class ImageMaps {
+class ImageMapConverter {
  public:
-  ImageMaps(std::string_view page, Anchors& anchors) : page_(page), anchors_(anchors) {}
+  ImageMapConverter(std::string_view page, Anchors& anchors) : page_(page), anchors_(anchors) {}
 
   // Returns the AREA tags for the first map with this name, one per line. `mapReference` is the value of a
   // USEMAP attribute. The map can be anywhere on the page. Returns nullopt if there is no such map.

@@ -21,8 +21,8 @@ std::string ToLetters(int32_t number) {
 
 }  // namespace
 
-std::optional<Numbering> ReadNumbering(const Token& tag) {
-  using enum Numbering;
+std::optional<ListNumbering> ReadNumbering(const Token& tag) {
+  using enum ListNumbering;
   // Sphinx and other generators specify the numbering only with a class, such as "loweralpha".
   std::string style = FindDeclaration(tag.SearchForAttr("style").value_or(""), "list-style-type") + ' ' +
                       FindDeclaration(tag.SearchForAttr("style").value_or(""), "list-style") + ' ' +
@@ -47,8 +47,8 @@ std::optional<Numbering> ReadNumbering(const Token& tag) {
   return std::nullopt;
 }
 
-std::string FormatItemNumber(int32_t number, Numbering numbering) {
-  using enum Numbering;
+std::string FormatItemNumber(int32_t number, ListNumbering numbering) {
+  using enum ListNumbering;
   constexpr int32_t kMaxRoman = 3999;
   const bool isLower = numbering == kLowerLetter || numbering == kLowerRoman;
   const bool isRoman = numbering == kLowerRoman || numbering == kUpperRoman;

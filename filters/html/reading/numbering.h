@@ -8,11 +8,11 @@
 
 namespace html {
 
-enum class Numbering { kDecimal, kLowerLetter, kUpperLetter, kLowerRoman, kUpperRoman, kNone };
+enum class ListNumbering { kDecimal, kLowerLetter, kUpperLetter, kLowerRoman, kUpperRoman, kNone };
 
 // Reads the numbering of an OL or LI element from its attributes. Returns nullopt if they don't specify one.
-std::optional<Numbering> ReadNumbering(const Token& tag);
+std::optional<ListNumbering> ReadNumbering(const Token& tag);
 // Returns a number with a period, such as "c.", or an empty string for `kNone`.
-std::string FormatItemNumber(int32_t number, Numbering numbering);
+std::string FormatItemNumber(int32_t number, ListNumbering numbering);
 
 }  // namespace html

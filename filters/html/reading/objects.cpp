@@ -30,11 +30,11 @@ std::string OriginalName(const RetrievedItem& item) {
 
 }  // namespace
 
-std::set<std::string>& Objects::GetMissingPictures(tagTOOLSESSION* tool) {
+std::set<std::string>& EmbeddedFileImporter::GetMissingPictures(tagTOOLSESSION* tool) {
   return tool->GetOrCreate<std::set<std::string>>("HTML missing pictures");
 }
 
-Objects::KnownPicture& Objects::FindPicture(const Url& address) {
+EmbeddedFileImporter::KnownPicture& EmbeddedFileImporter::FindPicture(const Url& address) {
   const auto [entry, isNew] = knownPictures_.try_emplace(GetKey(address));
   KnownPicture& known = entry->second;
   if (std::set<std::string>& missing = GetMissingPictures(out_.Tool());
@@ -46,8 +46,8 @@ Objects::KnownPicture& Objects::FindPicture(const Url& address) {
   return known;
 }
 
-std::optional<std::string> Objects::DefineInlinePicture(const Url& address,
-                                                        const std::optional<std::string>& areas) {
+std::optional<std::string> EmbeddedFileImporter::DefineInlinePicture(
+    const Url& address, const std::optional<std::string>& areas) {
   KnownPicture& known = FindPicture(address);
   if (!known.item) return std::nullopt;
   // The writer rejects pictures that are too large to be displayed, but only if they have no areas.
@@ -60,7 +60,7 @@ std::optional<std::string> Objects::DefineInlinePicture(const Url& address,
   return mapped->second;
 }
 
-std::optional<std::string> Objects::DefinePicture(const RetrievedItem& item) {
+std::optional<std::string> EmbeddedFileImporter::DefinePicture(const RetrievedItem& item) {
   const std::string extension(GetPictureExtension(item.head));
   if (extension.empty()) return std::nullopt;
   const std::string name = flt::MakeNameFromContent(kNameStart, BytesOf(item));
@@ -68,8 +68,9 @@ std::optional<std::string> Objects::DefinePicture(const RetrievedItem& item) {
   return DefineFile(TF_OK_BRIXA_OBJECT, name.c_str(), block, item) ? std::optional(name) : std::nullopt;
 }
 
-std::optional<std::string> Objects::DefineDataObject(const RetrievedItem& item, const std::string& id,
-                                                     const std::string& contentType) {
+std::optional<std::string> EmbeddedFileImporter::DefineDataObject(const RetrievedItem& item,
+                                                                  const std::string& id,
+                                                                  const std::string& contentType) {
   const std::string name = kNameStart + id;
   const FLTOBJECTNAME full{.className = "Data", .name = name.c_str()};
   return DefineFile(TF_OK_CLASS_OBJECT, &full, {.handler = contentType.c_str()}, item) ? std::optional(name)
@@ -77,7 +78,8 @@ std::optional<std::string> Objects::DefineDataObject(const RetrievedItem& item, 
 }
 
 // The text form of a hypergraphic names its image without a folder, so the image must be in the same folder.
-std::optional<std::string> Objects::DefineHyperGraphic(const RetrievedItem& image, const std::string& areas) {
+std::optional<std::string> EmbeddedFileImporter::DefineHyperGraphic(const RetrievedItem& image,
+                                                                    const std::string& areas) {
   const std::string name = flt::MakeNameFromContent(kNameStart, BytesOf(image) + areas),
                     original = OriginalName(image);
   const FLTOBJECTDEF block{.originalFile = original.c_str(), .type = "hgx", .handler = "HyperGraphic"};
@@ -94,7 +96,8 @@ std::optional<std::string> Objects::DefineHyperGraphic(const RetrievedItem& imag
   return isTaken ? std::optional(name) : std::nullopt;
 }
 
-bool Objects::DefineFile(TFCODE queryCode, const void* name, FLTOBJECTDEF block, const RetrievedItem& item) {
+bool EmbeddedFileImporter::DefineFile(TFCODE queryCode, const void* name, FLTOBJECTDEF block,
+                                      const RetrievedItem& item) {
   const std::string original = item.IsDownloaded() ? OriginalName(item) : item.file;
   block.originalFile = original.c_str();
   if (!item.IsDownloaded()) block.file = item.file.c_str();
@@ -105,8 +108,8 @@ bool Objects::DefineFile(TFCODE queryCode, const void* name, FLTOBJECTDEF block,
   });
 }
 
-bool Objects::DefineObject(TFCODE queryCode, const void* name, FLTOBJECTDEF block,
-                           const WriteData& writeData) {
+bool EmbeddedFileImporter::DefineObject(TFCODE queryCode, const void* name, FLTOBJECTDEF block,
+                                        const WriteData& writeData) {
   const int32_t answer = out_.Send(queryCode, name, &block);
   if (answer != 0) return answer == TFERR_TAKEN_WITHOUT_DATA;
   const std::string file = writeData(std::string(flt::ToStringView(block.file)));
@@ -115,7 +118,7 @@ bool Objects::DefineObject(TFCODE queryCode, const void* name, FLTOBJECTDEF bloc
                    &block) == 0;
 }
 
-void Objects::Copy(const std::string& sourcePath, const std::string& targetPath) const {
+void EmbeddedFileImporter::Copy(const std::string& sourcePath, const std::string& targetPath) const {
   if (const int error = flt::CopyFile(sourcePath, targetPath, platform::kOpenReplace))
     flt::Fail(out_.FailWithReason(TFERR_FILE, targetPath + ": " + out_.FileErrorText(error)));
 }

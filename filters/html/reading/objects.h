@@ -14,9 +14,10 @@
 
 namespace html {
 
-class Objects {
+class EmbeddedFileImporter {
  public:
-  Objects(const flt::CFromFilter& out, Retrieval& retrieval) : out_(out), retrieval_(retrieval) {}
+  EmbeddedFileImporter(const flt::CFromFilter& out, DocumentDownloader& retrieval)
+      : out_(out), retrieval_(retrieval) {}
 
   // Returns the addresses of the pictures that could not be retrieved. They are collected for all pages that
   // go to the same output.
@@ -26,7 +27,8 @@ class Objects {
   // retrieved or displayed, or if the writer rejects it.
 
   // Defines a picture that is displayed on a page. If `areas` is set, the picture becomes a hypergraphic with
-  // these AREA tags (see `ImageMaps`). Each combination of address and AREA tags is defined only once.
+  // these AREA tags (see `ImageMapConverter`). Each combination of address and AREA tags is defined only
+  // once.
   std::optional<std::string> DefineInlinePicture(const Url& address, const std::optional<std::string>& areas);
   // Returns an empty size if the picture can't be retrieved, or if its size is unknown.
   PictureSize GetPictureSize(const Url& address) { return ToPictureSize(FindPicture(address).size); }
@@ -56,7 +58,7 @@ class Objects {
   void Copy(const std::string& sourcePath, const std::string& targetPath) const;
 
   const flt::CFromFilter& out_;
-  Retrieval& retrieval_;
+  DocumentDownloader& retrieval_;
   std::unordered_map<std::string, KnownPicture> knownPictures_;
 };
 

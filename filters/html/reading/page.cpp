@@ -26,7 +26,7 @@ struct FirstHeading {
 };
 
 // Finds the heading that becomes the page's title. Returns nullopt if the page has a title of its own.
-std::optional<FirstHeading> FindHeading(std::string_view page, const PageSurvey& survey) {
+std::optional<FirstHeading> FindHeading(std::string_view page, const MainContentDetector& survey) {
   VisibleTokens tokens(page);
   FirstHeading first;
   std::string text;
@@ -40,7 +40,7 @@ std::optional<FirstHeading> FindHeading(std::string_view page, const PageSurvey&
     return std::exchange(open, kUnknown) == kTitle && hasWords;
   };
   for (size_t number = 0; const Token* token = tokens.Next(); ++number) {
-    if (survey.GetPart(number) != PageSurvey::kText) continue;
+    if (survey.GetPart(number) != MainContentDetector::kText) continue;
     if (token->kind == Token::kText) {
       if (open == kUnknown)
         isAfterContent |= !std::ranges::all_of(token->text, SeparatesWords);
@@ -60,7 +60,7 @@ std::optional<FirstHeading> FindHeading(std::string_view page, const PageSurvey&
 }  // namespace
 
 std::set<std::string_view> FindLevels(const ReaderOptions& options, std::string_view page,
-                                      const PageSurvey& survey) {
+                                      const MainContentDetector& survey) {
   std::set<std::string_view> levels;
   size_t titleHeading = 0;
   if (options.addTitle) {
@@ -70,7 +70,7 @@ std::set<std::string_view> FindLevels(const ReaderOptions& options, std::string_
   VisibleTokens tokens(page);
   size_t openTables = 0, headingCount = 0;
   for (size_t number = 0; const Token* token = tokens.Next(); ++number) {
-    if (survey.GetPart(number) != PageSurvey::kText || token->kind == Token::kText ||
+    if (survey.GetPart(number) != MainContentDetector::kText || token->kind == Token::kText ||
         token->kind == Token::kStyleRule)
       continue;
     if (token->element == kTable && (token->IsStart() || openTables > 0))
@@ -81,7 +81,7 @@ std::set<std::string_view> FindLevels(const ReaderOptions& options, std::string_
   return levels;
 }
 
-Page::Page(Run& run, const CUrl& document, PageScan& scan, std::string_view text)
+PageConverter::PageConverter(Run& run, const CUrl& document, FirstPassOverPage& scan, std::string_view text)
     : run_(run),
       flow_(run.flow),
       document_(document),
@@ -94,16 +94,16 @@ Page::Page(Run& run, const CUrl& document, PageScan& scan, std::string_view text
       tables_(flow_, formats_),
       maps_(text, scan.anchors) {}
 
-void Page::Read() {
+void PageConverter::Read() {
   if (run_.options.addTitle) AddMissingTitle();
   for (size_t& number = tokenNumber_; const Token* token = tokens_.Next(); ++number) {
     run_.status.SetPosition(tokens_.GetPosition(), text_.size());
     if ((number + 1) % kTokensBetweenReports == 0) run_.status.StatusUpdate();
-    const PageSurvey::Part part = survey_.GetPart(number);
+    const MainContentDetector::Part part = survey_.GetPart(number);
     if (const std::string_view added = survey_.GetAddedText(number);
-        !added.empty() && part == PageSurvey::kText)
+        !added.empty() && part == MainContentDetector::kText)
       HandleText(added);
-    if (part != PageSurvey::kText) {
+    if (part != MainContentDetector::kText) {
       SkipTag(*token, part);
     } else if (token->kind == Token::kText) {
       HandleText(token->text);
@@ -127,39 +127,39 @@ void Page::Read() {
   if (!scan_.redirectTarget.empty()) AddPlainLink(scan_.redirectTarget);
 }
 
-void Page::AddRemainingAnchors() {
+void PageConverter::AddRemainingAnchors() {
   while (const Token* token = tokens_.Next()) AddAnchors(*token);
 }
 
-void Page::AddAnchors(const Token& tag) {
+void PageConverter::AddAnchors(const Token& tag) {
   for (const std::string& name : GetAnchorNames(tag)) anchors_.AddAnchor(name);
 }
 
 // Remembers whether a skipped drawing before this tag contains text, as diagrams do.
-void Page::CheckSkippedDrawing(const Token& tag) {
+void PageConverter::CheckSkippedDrawing(const Token& tag) {
   EndDrawing(static_cast<size_t>(tag.text.data() - text_.data()));
   if (tag.IsStart() && common::EqualIgnoringAsciiCase(tag.name, "svg")) drawingStart_ = tokens_.GetPosition();
 }
 
-void Page::EndDrawing(size_t end) {
+void PageConverter::EndDrawing(size_t end) {
   if (drawingStart_)
     hasDrawnText_ |= text_.substr(*drawingStart_, end - *drawingStart_).find("<text") != text_.npos;
   drawingStart_.reset();
 }
 
-void Page::SkipTag(const Token& tag, PageSurvey::Part part) {
+void PageConverter::SkipTag(const Token& tag, MainContentDetector::Part part) {
   AddAnchors(tag);
-  if (part == PageSurvey::kLayout) flow_.BreakRecord();
-  if (tag.element == kFrame && part == PageSurvey::kMenu) HandleFrame(tag);
+  if (part == MainContentDetector::kLayout) flow_.BreakRecord();
+  if (tag.element == kFrame && part == MainContentDetector::kMenu) HandleFrame(tag);
 }
 
-void Page::Close() {
+void PageConverter::Close() {
   while (tables_.GetDepth() > 0) tables_.EndTable();
 }
 
 // ---- Text
 
-void Page::HandleText(std::string_view text) {
+void PageConverter::HandleText(std::string_view text) {
   if (isInTitle_ && !run_.options.addTitle) return;
   if (!std::ranges::all_of(text, SeparatesWords)) lastPicture_ = {};
   const std::string symbols = formats_.ConvertSymbols(text);
@@ -178,7 +178,7 @@ void Page::HandleText(std::string_view text) {
 
 // Characters that Windows-1252 lacks are written in a font with a suitable character set, or as superscripts
 // or subscripts. Blanks between words in another font are written in the same font.
-void Page::WriteForeignText(std::string_view text) {
+void PageConverter::WriteForeignText(std::string_view text) {
   uint8_t set = 0;
   std::string piece;
   const auto write = [&] {
@@ -208,7 +208,7 @@ void Page::WriteForeignText(std::string_view text) {
   formats_.UseCharacterSet(0);
 }
 
-void Page::WriteWords(std::string_view text) {
+void PageConverter::WriteWords(std::string_view text) {
   pendingText_.clear();
   bool isAfterBlank = false;
   for (const char c : text) {
@@ -228,7 +228,7 @@ void Page::WriteWords(std::string_view text) {
   if (isAfterBlank) flow_.AddSpace();
 }
 
-void Page::WriteRawText(std::string_view text) {
+void PageConverter::WriteRawText(std::string_view text) {
   while (true) {
     const auto control = std::ranges::find_if(text, IsControl);
     flow_.Text({text.begin(), control});
@@ -241,7 +241,7 @@ void Page::WriteRawText(std::string_view text) {
 
 // ---- Elements. Their character formats have already been applied.
 
-void Page::HandleTag(const Token& tag) {
+void PageConverter::HandleTag(const Token& tag) {
   switch (tag.element) {
     case kUnknown:
       return HandleUnknown(tag);
@@ -288,7 +288,7 @@ void Page::HandleTag(const Token& tag) {
   }
 }
 
-void Page::HandleBlock(const Token& tag) {
+void PageConverter::HandleBlock(const Token& tag) {
   if (IsHeading(tag.element)) {
     const bool isTitle = tag.IsStart() && titleHeading_ > 0 && --titleHeading_ == 0;
     flow_.AddSpaceAbove(tag.IsStart() ? kHeadingGap : kParagraphGap);
@@ -338,7 +338,7 @@ void Page::HandleBlock(const Token& tag) {
   }
 }
 
-void Page::BeginParagraph(const Token& tag, const char* level) {
+void PageConverter::BeginParagraph(const Token& tag, const char* level) {
   flow_.BreakRecord(level);
   if (const auto justification = ReadJustification(tag.SearchForAttr("align")))
     flow_.ParagraphFormat().setAlign(*justification);
@@ -346,7 +346,7 @@ void Page::BeginParagraph(const Token& tag, const char* level) {
 
 // Adds a title to a page without one. Otherwise, the page would be missing from the table of contents, or
 // would appear there as a part of the previous page.
-void Page::AddMissingTitle() {
+void PageConverter::AddMissingTitle() {
   const std::optional<FirstHeading> heading = FindHeading(text_, survey_);
   if (!heading) return;
   titleHeading_ = heading->number;
@@ -359,7 +359,7 @@ void Page::AddMissingTitle() {
   hasGivenTitle_ = true;
 }
 
-void Page::WriteTabName(std::string_view name) {
+void PageConverter::WriteTabName(std::string_view name) {
   flow_.AddSpaceAbove(kParagraphGap);
   flow_.BreakRecord();
   formats_.HandleTag({.kind = Token::kStartTag, .element = kBold});
@@ -368,7 +368,7 @@ void Page::WriteTabName(std::string_view name) {
   flow_.BreakParagraph();
 }
 
-void Page::HandleTitle(const Token& tag) {
+void PageConverter::HandleTitle(const Token& tag) {
   if (hasGivenTitle_) return;
   const ReaderOptions& options = run_.options;
   isInTitle_ = tag.IsStart();
@@ -386,14 +386,14 @@ void Page::HandleTitle(const Token& tag) {
   if (isInTitle_) AddSourceNote();
 }
 
-void Page::AddSourceNote() {
+void PageConverter::AddSourceNote() {
   if (!run_.options.urlNote || tables_.GetDepth() > 1 || std::exchange(hasNote_, true)) return;
   tables_.EnsureCell();
   AddUrlNote(run_.out, flow_, document_);
 }
 
 // Preformatted text doesn't begin a new record, but its first line begins a new paragraph.
-void Page::HandlePre(const Token& tag) {
+void PageConverter::HandlePre(const Token& tag) {
   if (std::exchange(isRawText_, tag.IsStart()) == tag.IsStart()) return;
   formats_.SetPreformatted(isRawText_);
   flow_.AddSpaceAbove(kParagraphGap);
@@ -403,7 +403,7 @@ void Page::HandlePre(const Token& tag) {
 
 // Handles the DIV elements of program code from Doxygen, which writes <div class="fragment"> instead of PRE,
 // and another DIV element for each line.
-void Page::HandleCode(const Token& tag) {
+void PageConverter::HandleCode(const Token& tag) {
   if (tag.IsStart() && ++codeDepth_ == 1) {
     formats_.SetPreformatted(true);
     flow_.AddSpaceAbove(kParagraphGap);
@@ -418,7 +418,7 @@ void Page::HandleCode(const Token& tag) {
   isRawText_ = codeDepth_ > 1;
 }
 
-void Page::HandleList(const Token& tag) {
+void PageConverter::HandleList(const Token& tag) {
   std::vector<LIST_INFO>& lists = lists_.back();
   if (lists.size() <= (tag.IsStart() ? 0 : 1)) flow_.AddSpaceAbove(kParagraphGap);
   if (tag.IsStart()) {
@@ -440,7 +440,7 @@ void Page::HandleList(const Token& tag) {
   flow_.SetListDepth(lists.size());
 }
 
-void Page::HandleListItem(const Token& tag) {
+void PageConverter::HandleListItem(const Token& tag) {
   flow_.EndListItem();
   if (!tag.IsStart()) return;
   tables_.EnsureCell();
@@ -454,12 +454,12 @@ void Page::HandleListItem(const Token& tag) {
 // In a definition list, a description begins on a new line in the same paragraph as its term, and is
 // indented. If the end tag of the term has already begun a new paragraph, the description begins there,
 // without an empty line.
-void Page::HandleDescription() {
+void PageConverter::HandleDescription() {
   if (flow_.LineHasContent()) return flow_.BreakLine();
   flow_.ParagraphFormat().setFirstIndent(0);
 }
 
-void Page::HandleTable(const Token& tag) {
+void PageConverter::HandleTable(const Token& tag) {
   if (tag.element == kTable) {
     if (tag.IsStart())
       tables_.BeginTable(tag);
@@ -472,7 +472,7 @@ void Page::HandleTable(const Token& tag) {
   if (tag.element != kRow && tag.IsStart()) tables_.BeginCell(tag);
 }
 
-void Page::HandleAnchor(const Token& tag) {
+void PageConverter::HandleAnchor(const Token& tag) {
   flow_.EndLink();
   if (!tag.IsStart()) return;
   const auto reference = tag.SearchForAttr("href");
@@ -480,9 +480,9 @@ void Page::HandleAnchor(const Token& tag) {
   if (std::optional<Link> link = anchors_.ResolveLink(*reference)) flow_.BeginLink(std::move(*link));
 }
 
-void Page::HandleImage(const Token& tag) {
+void PageConverter::HandleImage(const Token& tag) {
   if (!tag.IsStart()) return;
-  const PictureSource picture = FindPictureSource(tag), before = std::exchange(lastPicture_, picture);
+  const PictureUrls picture = FindPictureSource(tag), before = std::exchange(lastPicture_, picture);
   // For browsers without scripts, the same picture is often repeated in a NOSCRIPT element.
   const auto isInPictureBefore = [&](const std::string& one) { return before.addresses.contains(one); };
   if (before.isLoadedLater != picture.isLoadedLater &&
@@ -494,7 +494,7 @@ void Page::HandleImage(const Token& tag) {
     WriteAlternativeText(tag.SearchForAttr("alt").value_or(""));
 }
 
-bool Page::WritePicture(const Token& tag, const std::string& reference) {
+bool PageConverter::WritePicture(const Token& tag, const std::string& reference) {
   const auto address = run_.options.inlineImages ? anchors_.FindPicture(reference) : std::nullopt;
   if (!address) return false;
   const PictureSize own = run_.objects.GetPictureSize(*address), size = ReadPictureSize(tag, own);
@@ -508,7 +508,7 @@ bool Page::WritePicture(const Token& tag, const std::string& reference) {
   return true;
 }
 
-void Page::WriteAlternativeText(std::string_view text) {
+void PageConverter::WriteAlternativeText(std::string_view text) {
   if (Trim(text).empty()) return;
   tables_.EnsureCell();
   WriteWords('[' + ToInfobaseText(Trim(text)) + ']');
@@ -516,7 +516,7 @@ void Page::WriteAlternativeText(std::string_view text) {
 
 // Writes the text inside the element of a picture, such as "Floor plan" in <object data=plan.svg>Floor
 // plan</object>. A browser displays it only if it can't display the picture.
-void Page::HandleObject(const Token& tag) {
+void PageConverter::HandleObject(const Token& tag) {
   if (!tokens_.IsAtSkippedContent() || !common::EqualIgnoringAsciiCase(tag.name, "object")) return;
   const std::optional<Url> picture = document_.address.Resolve(tag.SearchForAttr("data").value_or(""));
   if (!IsImageType(tag.SearchForAttr("type").value_or("")) &&
@@ -532,7 +532,7 @@ void Page::HandleObject(const Token& tag) {
   WriteAlternativeText(words);
 }
 
-void Page::HandleQuote(const Token& tag) {
+void PageConverter::HandleQuote(const Token& tag) {
   if (!tag.IsStart() && quotes_ == 0) return;
   const bool isInner = (tag.IsStart() ? quotes_++ : --quotes_) % 2 != 0;
   HandleText(tag.IsStart() ? isInner ? "\u2018" : "\u201C" : isInner ? "\u2019" : "\u201D");
@@ -540,7 +540,7 @@ void Page::HandleQuote(const Token& tag) {
 
 // If a frame contains a document that wasn't imported, such as a PDF file, a link is added so that the user
 // can still open it.
-void Page::HandleFrame(const Token& tag) {
+void PageConverter::HandleFrame(const Token& tag) {
   const auto reference = tag.SearchForAttr("src");
   if (!reference) return;
   hasFrames_ = true;
@@ -550,14 +550,14 @@ void Page::HandleFrame(const Token& tag) {
   flow_.BreakRecord();
 }
 
-void Page::AddPlainLink(const std::string& reference) {
+void PageConverter::AddPlainLink(const std::string& reference) {
   auto link = run_.options.followLinks ? anchors_.ResolveLink(reference) : std::nullopt;
   if (link) flow_.BeginLink(std::move(*link));
   HandleText(reference);
   flow_.EndLink();
 }
 
-void Page::HandleUnknown(const Token& tag) {
+void PageConverter::HandleUnknown(const Token& tag) {
   // A check box at the start of a list item belongs to a list of tasks. Check boxes with an ID are usually
   // invisible and expand a menu.
   if (flow_.IsAfterBullet() && common::EqualIgnoringAsciiCase(tag.name, "input") &&

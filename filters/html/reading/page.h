@@ -18,16 +18,16 @@ namespace html {
 struct Run {
   const flt::CFromFilter& out;
   const ReaderOptions& options;
-  ImportStatus& status;
-  TextFlow flow;
+  ImportProgressReporter& status;
+  BufferedTextWriter flow;
   CUrlManager urls;
-  SavedSite site;
-  Objects objects;
-  Retrieval& retrieval;
+  SavedPageLinkResolver site;
+  EmbeddedFileImporter objects;
+  DocumentDownloader& retrieval;
   // Documents that were retrieved but not converted yet.
   std::unordered_map<const CUrl*, RetrievedItem> items = {};
   // Pages that were scanned but not converted yet.
-  std::unordered_map<const CUrl*, PageScan> scans = {};
+  std::unordered_map<const CUrl*, FirstPassOverPage> scans = {};
   std::set<std::string> menus = {};  // addresses of the menu scripts whose links have been queued
   bool startHasScripts = false;
   bool sendsUnhandled = true;  // whether unknown tags are sent to the writer; false after it has rejected one
@@ -35,12 +35,12 @@ struct Run {
 
 // Returns the levels of the headings in a page, including its title.
 std::set<std::string_view> FindLevels(const ReaderOptions& options, std::string_view page,
-                                      const PageSurvey& survey);
+                                      const MainContentDetector& survey);
 
-class Page {
+class PageConverter {
  public:
   // `text` is encoded in UTF-8. `scan` is the result of `ScanPage` for the same text.
-  Page(Run& run, const CUrl& document, PageScan& scan, std::string_view text);
+  PageConverter(Run& run, const CUrl& document, FirstPassOverPage& scan, std::string_view text);
 
   // Converts the page. Everything that `ScanPage` has queued must have been retrieved.
   void Read();
@@ -61,13 +61,13 @@ class Page {
   struct LIST_INFO {
     std::optional<int32_t> next;  // number of the next item; nullopt for a list without numbers
     int32_t step = 1;
-    Numbering numbering = Numbering::kDecimal;
+    ListNumbering numbering = ListNumbering::kDecimal;
   };
 
   void AddAnchors(const Token& tag);
   void CheckSkippedDrawing(const Token& tag);
   void EndDrawing(size_t end);
-  void SkipTag(const Token& tag, PageSurvey::Part part);
+  void SkipTag(const Token& tag, MainContentDetector::Part part);
   void HandleText(std::string_view text);
   void WriteForeignText(std::string_view text);
   void WriteWords(std::string_view text);
@@ -98,20 +98,20 @@ class Page {
   void HandleUnknown(const Token& tag);
 
   Run& run_;
-  TextFlow& flow_;
+  BufferedTextWriter& flow_;
   const CUrl& document_;
-  const PageScan& scan_;
+  const FirstPassOverPage& scan_;
   Anchors& anchors_;
-  const PageSurvey& survey_;
+  const MainContentDetector& survey_;
   const std::string_view text_;
   VisibleTokens tokens_;
   CharacterFormats formats_;
-  Tables tables_;
-  ImageMaps maps_;
+  HtmlTableConverter tables_;
+  ImageMapConverter maps_;
   // The open lists of the page, followed by those of each open table.
   std::vector<std::vector<LIST_INFO>> lists_{1};
   std::string pendingText_;
-  PictureSource lastPicture_;           // empty if text has followed it
+  PictureUrls lastPicture_;             // empty if text has followed it
   size_t replacedCount_ = 0;            // number of characters that were replaced with question marks
   size_t tokenNumber_ = 0;              // index of the current token
   size_t quotes_ = 0;                   // number of open quotations

@@ -68,8 +68,8 @@ class ItemCounter {
 
 }  // namespace
 
-PageScan ScanPage(Run& run, CUrl& document, std::string_view page) {
-  PageScan scan{PageSurvey(page), Anchors(run.flow, run.urls, run.site, document)};
+FirstPassOverPage ScanPage(Run& run, CUrl& document, std::string_view page) {
+  FirstPassOverPage scan{MainContentDetector(page), Anchors(run.flow, run.urls, run.site, document)};
   Anchors& anchors = scan.anchors;
   document.anchorChecksums = scan.survey.TakeAnchorChecksums();
   run.site.AddReferences(document.address, scan.survey.TakeRootReferences());
@@ -78,18 +78,18 @@ PageScan ScanPage(Run& run, CUrl& document, std::string_view page) {
   bool isInTitle = false;
   ItemCounter itemCounter;
   for (size_t number = 0; const Token* token = tokens.Next(); ++number) {
-    const PageSurvey::Part part = scan.survey.GetPart(number);
+    const MainContentDetector::Part part = scan.survey.GetPart(number);
     if (token->kind == Token::kText)
-      scan.hasText |=
-          part == PageSurvey::kText && !isInTitle && !std::ranges::all_of(token->text, SeparatesWords);
+      scan.hasText |= part == MainContentDetector::kText && !isInTitle &&
+                      !std::ranges::all_of(token->text, SeparatesWords);
     if (token->element == kTitle) isInTitle = token->IsStart();
-    if (part == PageSurvey::kText) itemCounter.ProcessTag(*token, number, scan.reversedLists);
+    if (part == MainContentDetector::kText) itemCounter.ProcessTag(*token, number, scan.reversedLists);
     if (token->IsStart() && common::EqualIgnoringAsciiCase(token->name, "script")) {
       scan.hasScripts = true;
       if (run.options.followLinks)
         QueueMenuLinks(run, document, anchors, token->SearchForAttr("src").value_or(""));
     }
-    const bool isFrame = token->element == kFrame && part != PageSurvey::kHidden;
+    const bool isFrame = token->element == kFrame && part != MainContentDetector::kHidden;
     const auto reference = token->IsStart() ? token->SearchForAttr(isFrame ? "src" : "href") : std::nullopt;
     if (token->element == kMeta)
       scan.redirectTarget = FindRedirectTarget(*token).value_or(scan.redirectTarget);

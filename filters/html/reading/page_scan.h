@@ -13,8 +13,8 @@ namespace html {
 
 struct Run;
 
-struct PageScan {
-  PageSurvey survey;
+struct FirstPassOverPage {
+  MainContentDetector survey;
   Anchors anchors;
   std::string redirectTarget = {};  // target of the page's automatic redirect; empty if there is none
   bool hasText = false, hasScripts = false;
@@ -24,6 +24,6 @@ struct PageScan {
 
 // Queues the targets of links and frames in the order in which they appear. This includes links in menus,
 // even if the menus aren't imported or are drawn by a script. `page` is encoded in UTF-8.
-PageScan ScanPage(Run& run, CUrl& document, std::string_view page);
+FirstPassOverPage ScanPage(Run& run, CUrl& document, std::string_view page);
 
 }  // namespace html

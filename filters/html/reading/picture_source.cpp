@@ -44,9 +44,9 @@ std::string ReadPictureList(std::string_view list, std::set<std::string>& addres
 
 }  // namespace
 
-PictureSource FindPictureSource(const Token& image) {
+PictureUrls FindPictureSource(const Token& image) {
   const std::string source = image.SearchForAttr("src").value_or("");
-  PictureSource result{.address = source};
+  PictureUrls result{.address = source};
   std::string other;
   for (const char* name : {"data-src", "data-lazy-src", "data-original"}) {
     const std::string address = image.SearchForAttr(name).value_or("");

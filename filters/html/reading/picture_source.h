@@ -10,7 +10,7 @@
 
 namespace html {
 
-struct PictureSource {
+struct PictureUrls {
   std::string address;
   // The addresses of the same picture in all sizes, including `address`.
   std::set<std::string> addresses;
@@ -20,6 +20,6 @@ struct PictureSource {
   std::string placeholder;
 };
 
-PictureSource FindPictureSource(const Token& image);
+PictureUrls FindPictureSource(const Token& image);
 
 }  // namespace html

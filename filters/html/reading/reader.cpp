@@ -137,7 +137,7 @@ int32_t HTMLFromFilter::ImportSource(const std::string& name) {
           status_,
           {*this, status_},
           CUrlManager(options_.limits, GetDocuments(), GetIdFunction()),
-          SavedSite(*this, named),
+          SavedPageLinkResolver(*this, named),
           {*this, retrieval_},
           retrieval_};
   retrieval_.SetStartPage(*start);
@@ -178,7 +178,7 @@ void HTMLFromFilter::ScanAllDocuments(Run& run) {
 }
 
 void HTMLFromFilter::Scan(Run& run, CUrl& document, std::string_view page) {
-  const PageScan& scan = run.scans.emplace(&document, ScanPage(run, document, page)).first->second;
+  const FirstPassOverPage& scan = run.scans.emplace(&document, ScanPage(run, document, page)).first->second;
   if (run.urls.IsStartDocument(document)) {
     run.startHasScripts = scan.hasScripts;
     CheckLevels(FindLevels(options_, page, scan.survey));
@@ -275,7 +275,7 @@ std::vector<Url> HTMLFromFilter::GetSources() const {
 KnownDocuments* HTMLFromFilter::GetDocuments() const {
   KnownDocuments& documents = Session()->documents;
   if (!documents.empty()) return &documents;
-  Objects::GetMissingPictures(Tool()).clear();
+  EmbeddedFileImporter::GetMissingPictures(Tool()).clear();
   const CUrlManager::MakeIdFunction name = GetIdFunction();
   for (const Url& address : GetSources())
     if (!documents.contains(address.GetKey())) documents[address.GetKey()] = {name(address)};
@@ -444,9 +444,9 @@ void HTMLFromFilter::ConvertPage(Run& run, CUrl& document, const RetrievedItem& 
   const std::string text = ReadPage(document, item);
   // If the user has canceled the import, this page may not have been scanned yet.
   if (!run.scans.contains(&document)) Scan(run, document, text);
-  PageScan scan = std::move(run.scans.extract(&document).mapped());
+  FirstPassOverPage scan = std::move(run.scans.extract(&document).mapped());
   Anchors& anchors = scan.anchors;
-  Page page(run, document, scan, text);
+  PageConverter page(run, document, scan, text);
   anchors.AddStartDestination();
   try {
     page.Read();

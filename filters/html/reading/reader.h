@@ -49,8 +49,8 @@ class HTMLFromFilter final : public flt::CFromFilter {
   void Skip(Run& run, CUrl& document);
 
   const ReaderOptions options_;
-  ImportStatus status_;
-  Retrieval retrieval_;
+  ImportProgressReporter status_;
+  DocumentDownloader retrieval_;
 };
 
 }  // namespace html

@@ -25,13 +25,13 @@ constexpr int32_t kNamedStatuses[] = {100, 101, 200, 201, 202, 203, 204, 205, 20
 
 }  // namespace
 
-void Retrieval::SetStartPage(const Url& startPage) {
+void DocumentDownloader::SetStartPage(const Url& startPage) {
   std::error_code unknown;
   startFile_ = startPage.GetLocalPath();
   if (std::filesystem::is_directory(startFile_, unknown)) startFile_ += "/index.html";
 }
 
-bool Retrieval::IsBinary(const Url& address) {
+bool DocumentDownloader::IsBinary(const Url& address) {
   if (address.IsFile()) return false;
   if (address.scheme == "ftp") return true;
   const Response info = GetUrlInfo(address);
@@ -39,7 +39,7 @@ bool Retrieval::IsBinary(const Url& address) {
          !IsImageType(info.contentType);
 }
 
-std::optional<RetrievedItem> Retrieval::GetDocument(const Url& address, uint32_t failureMessageId) {
+std::optional<RetrievedItem> DocumentDownloader::GetDocument(const Url& address, uint32_t failureMessageId) {
   if (!address.IsFile()) {
     WaitBeforeRequest(address.host);
     status_.ReportWaiting(std::string(messages_.GetString(msg::kRetrievingDocument)) + ' ' +
@@ -48,7 +48,7 @@ std::optional<RetrievedItem> Retrieval::GetDocument(const Url& address, uint32_t
   return Get(address, failureMessageId);
 }
 
-std::optional<RetrievedItem> Retrieval::GetPicture(const Url& address) {
+std::optional<RetrievedItem> DocumentDownloader::GetPicture(const Url& address) {
   if (!address.IsData())
     status_.StatusUpdate(FormatPrintf(messages_.GetString(msg::kGettingImage), {address.Text()}));
   std::optional<RetrievedItem> item =
@@ -61,12 +61,12 @@ std::optional<RetrievedItem> Retrieval::GetPicture(const Url& address) {
   return std::nullopt;
 }
 
-void Retrieval::AddIncludedItem(const RetrievedItem& item) const {
+void DocumentDownloader::AddIncludedItem(const RetrievedItem& item) const {
   if (!item.IsDownloaded())
     flt::GetRunFiles(messages_.Tool()).referencedFiles.AddIncludedFile(startFile_, item.file);
 }
 
-std::optional<RetrievedItem> Retrieval::UnpackDataAddress(const Url& address) {
+std::optional<RetrievedItem> DocumentDownloader::UnpackDataAddress(const Url& address) {
   RetrievedItem item{
       {.scheme = address.scheme, .path = address.path.substr(0, address.path.find_first_of(";,"))},
       MakeFileName()};
@@ -80,7 +80,7 @@ std::optional<RetrievedItem> Retrieval::UnpackDataAddress(const Url& address) {
   return item;
 }
 
-std::optional<RetrievedItem> Retrieval::Get(const Url& address, uint32_t failureMessageId) {
+std::optional<RetrievedItem> DocumentDownloader::Get(const Url& address, uint32_t failureMessageId) {
   if (!address.IsFile() && (status_.IsStopped() || isFull_)) return std::nullopt;
   RetrievedItem item{address, address.IsFile() ? address.GetLocalPath() : MakeFileName()};
   const auto fail = [&](const std::string& reason) {
@@ -121,7 +121,7 @@ std::optional<RetrievedItem> Retrieval::Get(const Url& address, uint32_t failure
   return item;
 }
 
-Response Retrieval::GrabRemoteFile(RetrievedItem* item) {
+Response DocumentDownloader::GrabRemoteFile(RetrievedItem* item) {
   const Url address = item->address;
   const bool checks = options_.checksFileSize;
   if (const Response info = checks ? GetUrlInfo(address) : Response(); !info.failure && info.size) {
@@ -138,7 +138,7 @@ Response Retrieval::GrabRemoteFile(RetrievedItem* item) {
   std::optional<uint64_t> most;
   const Response answer = grabber_.GetUrl(
       address,
-      [&](Grabber::Stage stage, const Url& asked) { ReportProgress(stage, asked, out.GetPosition()); },
+      [&](WebClient::Stage stage, const Url& asked) { ReportProgress(stage, asked, out.GetPosition()); },
       [&](std::string_view bytes, std::string_view type) {
         if (!most) {
           const bool isPage = IsTextType(
@@ -156,12 +156,12 @@ Response Retrieval::GrabRemoteFile(RetrievedItem* item) {
   return answer;
 }
 
-Response Retrieval::GetUrlInfo(const Url& address) {
+Response DocumentDownloader::GetUrlInfo(const Url& address) {
   return grabber_.GetUrlInfo(
-      address, [&](Grabber::Stage stage, const Url& asked) { ReportProgress(stage, asked, 0); });
+      address, [&](WebClient::Stage stage, const Url& asked) { ReportProgress(stage, asked, 0); });
 }
 
-void Retrieval::WaitBeforeRequest(const std::string& host) {
+void DocumentDownloader::WaitBeforeRequest(const std::string& host) {
   constexpr uint64_t kSecond = 1000;
   if (options_.requestInterval <= 0 || std::exchange(previousHost_, host) != host) return;
   const uint64_t end = platform::GetMonotonicMilliseconds() + options_.requestInterval * kSecond;
@@ -172,8 +172,8 @@ void Retrieval::WaitBeforeRequest(const std::string& host) {
   }
 }
 
-void Retrieval::ReportProgress(Grabber::Stage stage, const Url& address, uint64_t receivedBytes) {
-  using enum Grabber::Stage;
+void DocumentDownloader::ReportProgress(WebClient::Stage stage, const Url& address, uint64_t receivedBytes) {
+  using enum WebClient::Stage;
   const auto text = [&](uint32_t number) { return std::string(messages_.GetString(number)); };
   switch (stage) {
     case kResolving:
@@ -192,20 +192,20 @@ void Retrieval::ReportProgress(Grabber::Stage stage, const Url& address, uint64_
 }
 
 // Returns an empty string if the status has no name.
-std::string Retrieval::GetStatusText(int32_t status) const {
+std::string DocumentDownloader::GetStatusText(int32_t status) const {
   const auto found = std::ranges::find(kNamedStatuses, status);
   return found == std::end(kNamedStatuses) ? ""
                                            : messages_.GetString(msg::kContinue + (found - kNamedStatuses));
 }
 
-void Retrieval::LogInternetStatusMessage(int32_t status) const {
+void DocumentDownloader::LogInternetStatusMessage(int32_t status) const {
   if (status == 0)
     return messages_.FltLogMessage(msg::kNamedRequestStatus, {1, messages_.GetString(msg::kNoRequestStatus)});
   const std::string name = GetStatusText(status);
   messages_.FltLogMessage(name.empty() ? msg::kRequestStatus : msg::kNamedRequestStatus, {status, name});
 }
 
-std::string Retrieval::GetFailureText(const Response& response) const {
+std::string DocumentDownloader::GetFailureText(const Response& response) const {
   if (response.failure == Response::kOther) return response.detail;
   if (response.failure != Response::kStatus)
     return messages_.GetString(msg::kServerNotKnown + response.failure - Response::kNoSuchHost);
@@ -213,13 +213,13 @@ std::string Retrieval::GetFailureText(const Response& response) const {
   return std::to_string(response.status) + (name.empty() ? "" : ' ' + name);
 }
 
-std::string Retrieval::MakeFileName() {
+std::string DocumentDownloader::MakeFileName() {
   if (const int error = folder_.Create())
     flt::Fail(messages_.FailWithReason(TFERR_FILE, messages_.FileErrorText(error)));
   return folder_.GetPath() + '/' + std::to_string(++fileCount_);
 }
 
-void Retrieval::RemoveFile(const RetrievedItem& item) const {
+void DocumentDownloader::RemoveFile(const RetrievedItem& item) const {
   // If the file can't be deleted here, it is deleted together with its folder.
   std::error_code stays;
   if (item.IsDownloaded()) std::filesystem::remove(item.file, stays);

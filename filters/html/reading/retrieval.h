@@ -24,9 +24,10 @@ struct RetrievedItem {
   bool IsDownloaded() const { return !address.IsFile(); }
 };
 
-class Retrieval {
+class DocumentDownloader {
  public:
-  Retrieval(const flt::Messages& messages, const ReaderOptions& options, ImportStatus& status)
+  DocumentDownloader(const flt::Messages& messages, const ReaderOptions& options,
+                     ImportProgressReporter& status)
       : messages_(messages), options_(options), status_(status), grabber_(options.web) {}
 
   // Sets the page with which the run begins. The folder of this page determines which other local files may
@@ -53,15 +54,15 @@ class Retrieval {
   Response GrabRemoteFile(RetrievedItem* item);
   Response GetUrlInfo(const Url& address);
   void WaitBeforeRequest(const std::string& host);
-  void ReportProgress(Grabber::Stage stage, const Url& address, uint64_t receivedBytes);
+  void ReportProgress(WebClient::Stage stage, const Url& address, uint64_t receivedBytes);
   void LogInternetStatusMessage(int32_t status) const;
   std::string GetFailureText(const Response& response) const;
   std::string GetStatusText(int32_t status) const;
 
   const flt::Messages& messages_;
   const ReaderOptions& options_;
-  ImportStatus& status_;
-  Grabber grabber_;
+  ImportProgressReporter& status_;
+  WebClient grabber_;
   std::string startFile_;  // the file with which the run began; empty if there is none
   platform::TempFolder folder_;
   uint64_t fileCount_ = 0;

@@ -35,7 +35,8 @@ bool IsFile(const Url& address) {
 
 }  // namespace
 
-SavedSite::SavedSite(const flt::Messages& messages, const std::vector<Url>& pages) : messages_(messages) {
+SavedPageLinkResolver::SavedPageLinkResolver(const flt::Messages& messages, const std::vector<Url>& pages)
+    : messages_(messages) {
   for (const Url& page : pages) {
     std::error_code error;
     const bool isFolder = page.IsFile() && std::filesystem::is_directory(page.GetLocalPath(), error);
@@ -46,12 +47,12 @@ SavedSite::SavedSite(const flt::Messages& messages, const std::vector<Url>& page
   }
 }
 
-bool SavedSite::IsInSavedFolders(const Url& address) const {
+bool SavedPageLinkResolver::IsInSavedFolders(const Url& address) const {
   return std::ranges::any_of(folders_,
                              [&](const std::string& folder) { return address.path.starts_with(folder); });
 }
 
-void SavedSite::AddReferences(const Url& page, const std::set<std::string>& references) {
+void SavedPageLinkResolver::AddReferences(const Url& page, const std::set<std::string>& references) {
   if (!page.IsFile() || references.empty()) return;
   const std::vector<std::string> roots = FoldersAround(page);
   for (const std::string& reference : references) {
@@ -63,7 +64,7 @@ void SavedSite::AddReferences(const Url& page, const std::set<std::string>& refe
   }
 }
 
-std::optional<Url> SavedSite::Find(const Url& page, const Url& namedAddress, bool logsMissing) {
+std::optional<Url> SavedPageLinkResolver::Find(const Url& page, const Url& namedAddress, bool logsMissing) {
   const std::vector<std::string> roots = FoldersAround(page);
   const auto count = [&](const std::string& root) {
     const auto found = foundFileCounts_.find(root);

@@ -14,10 +14,10 @@
 
 namespace html {
 
-class SavedSite {
+class SavedPageLinkResolver {
  public:
   // Files are searched for only in the folders of `pages` and in their subfolders.
-  SavedSite(const flt::Messages& messages, const std::vector<Url>& pages);
+  SavedPageLinkResolver(const flt::Messages& messages, const std::vector<Url>& pages);
 
   // Adds the root-relative addresses that a page contains. Call this before `Find`.
   void AddReferences(const Url& page, const std::set<std::string>& references);

@@ -263,7 +263,7 @@ bool IsHeadingLinkSign(std::string_view text, bool isInHeading) {
          (isInHeading && !signs.empty() && signs.find_first_of(kFootnotes) == signs.npos);
 }
 
-using Parts = std::vector<PageSurvey::Part>;
+using Parts = std::vector<MainContentDetector::Part>;
 
 // Finds the symbols, such as "#", that generated pages use to link a heading to itself. Browsers show them
 // only while the mouse is over the heading, so they are left out.
@@ -289,7 +289,7 @@ class HeadingLinkSigns {
   void LeaveOut(Parts* parts) {
     EndLink();
     EndHeading();
-    for (const size_t text : marks_) (*parts)[text] = PageSurvey::kHidden;
+    for (const size_t text : marks_) (*parts)[text] = MainContentDetector::kHidden;
   }
 
  private:
@@ -355,7 +355,7 @@ class LayoutTables {
     for (const Table& table : tables_)
       if (table.holdsTable || (table.holdsHeading ? table.words : table.wordsOfCell) * 2 > words)
         for (const size_t tag : table.tags)
-          if ((*parts)[tag] == PageSurvey::kText) (*parts)[tag] = PageSurvey::kLayout;
+          if ((*parts)[tag] == MainContentDetector::kText) (*parts)[tag] = MainContentDetector::kLayout;
   }
 
  private:
@@ -407,7 +407,8 @@ void LeaveOutHidden(const std::vector<Range>& ranges, size_t words, Parts* parts
     const bool isHidden = range.kind == Kind::kHidden && hidden <= words * kWholePage;
     if (range.first < end || !(isHidden || range.kind == Kind::kControl)) continue;
     end = range.last;
-    std::fill(parts->begin() + range.first + !isHidden, parts->begin() + end + isHidden, PageSurvey::kHidden);
+    std::fill(parts->begin() + range.first + !isHidden, parts->begin() + end + isHidden,
+              MainContentDetector::kHidden);
   }
 }
 
@@ -419,7 +420,7 @@ void LeaveOutMenus(const std::vector<Range>& ranges, size_t words, Parts* parts)
   std::vector<const Range*> inText, aside;
   size_t mainWords = 0, mainEnd = 0, menuEnd = 0;
   for (const Range& range : ranges) {
-    if ((*parts)[range.first] == PageSurvey::kHidden) continue;
+    if ((*parts)[range.first] == MainContentDetector::kHidden) continue;
     if (range.kind == Kind::kMain && range.first >= mainEnd) {
       mainEnd = range.last;
       mainWords += range.words;
@@ -437,8 +438,8 @@ void LeaveOutMenus(const std::vector<Range>& ranges, size_t words, Parts* parts)
   if (menuWords * 2 <= (mainWords ? mainWords : words))
     aside.insert(aside.end(), inText.begin(), inText.end());
   for (const Range* menu : aside)
-    std::replace(parts->begin() + menu->first + 1, parts->begin() + menu->last, PageSurvey::kText,
-                 PageSurvey::kMenu);
+    std::replace(parts->begin() + menu->first + 1, parts->begin() + menu->last, MainContentDetector::kText,
+                 MainContentDetector::kMenu);
 }
 
 }  // namespace
@@ -452,26 +453,26 @@ std::vector<std::string> GetAnchorNames(const Token& tag) {
   return places;
 }
 
-std::string_view PageSurvey::GetAddedText(size_t tokenIndex) const {
+std::string_view MainContentDetector::GetAddedText(size_t tokenIndex) const {
   const auto found = addedTexts_.find(tokenIndex);
   return found == addedTexts_.end() ? std::string_view() : found->second;
 }
 
-std::string_view PageSurvey::GetTabName(size_t tokenIndex) const {
+std::string_view MainContentDetector::GetTabName(size_t tokenIndex) const {
   const auto found = tabNames_.find(tokenIndex);
   return found == tabNames_.end() ? std::string_view() : found->second;
 }
 
-bool PageSurvey::HasLayout() const {
+bool MainContentDetector::HasLayout() const {
   return std::ranges::find(parts_, kLayout) != parts_.end();
 }
 
-PageSurvey::PageSurvey(std::string_view page) {
+MainContentDetector::MainContentDetector(std::string_view page) {
   Elements elements;
   LayoutTables tables;
   HeadingLinkSigns marks;
-  Formulas formulas;
-  Tabs tabs;
+  MathmlToTextConverter formulas;
+  TabPanelNameFinder tabs;
   // IDs of hidden elements that are shown when the user clicks a button or link.
   std::unordered_set<std::string> opened;
   VisibleTokens tokens(page);

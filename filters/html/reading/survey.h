@@ -15,7 +15,7 @@
 
 namespace html {
 
-class PageSurvey {
+class MainContentDetector {
  public:
   enum Part : uint8_t {
     kText,
@@ -24,14 +24,14 @@ class PageSurvey {
     kHidden,  // invisible in a browser, or not text, such as a button
   };
 
-  explicit PageSurvey(std::string_view page);
+  explicit MainContentDetector(std::string_view page);
 
   // Returns the part to which a token belongs. Tokens are counted from 0, as `VisibleTokens` returns them.
   // The start and end tags of a hidden element belong to `kHidden`, like its content. In contrast, the tags
   // around a menu or button are treated as text. If the page has become longer since it was surveyed, the
   // additional tokens are also treated as text.
   Part GetPart(size_t tokenIndex) const { return tokenIndex < parts_.size() ? parts_[tokenIndex] : kText; }
-  // Returns the text to add before a token so that a formula keeps its meaning (see `Formulas`).
+  // Returns the text to add before a token so that a formula keeps its meaning (see `MathmlToTextConverter`).
   std::string_view GetAddedText(size_t tokenIndex) const;
   // Returns the name of the tab whose text begins with this token, or an empty string.
   std::string_view GetTabName(size_t tokenIndex) const;

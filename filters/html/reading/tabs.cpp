@@ -7,7 +7,7 @@
 namespace html {
 
 // Most pages mark tabs with ARIA roles. MkDocs uses only classes.
-void Tabs::Add(const Token& token, size_t number) {
+void TabPanelNameFinder::Add(const Token& token, size_t number) {
   if (token.kind == Token::kText && !openTab_.empty()) tabs_.back().name += token.text;
   if (token.kind == Token::kText && openTab_.empty() && !Trim(token.text).empty()) tabAbove_ = 0;
   if (token.kind != Token::kStartTag && token.kind != Token::kEndTag) return;
@@ -42,7 +42,7 @@ void Tabs::Add(const Token& token, size_t number) {
 }
 
 // The text of a tab can contain another row of tabs. After this text, the outer row continues.
-void Tabs::EndPanels(const Token& tag) {
+void TabPanelNameFinder::EndPanels(const Token& tag) {
   while (!openPanels_.empty() && common::EqualIgnoringAsciiCase(tag.name, openPanels_.back().element)) {
     openPanels_.back().depth += tag.IsStart() ? 1 : -1;
     if (openPanels_.back().depth > 0) return;
@@ -51,7 +51,8 @@ void Tabs::EndPanels(const Token& tag) {
   }
 }
 
-std::unordered_map<size_t, std::string> Tabs::NamePanels(std::vector<PageSurvey::Part>* parts) const {
+std::unordered_map<size_t, std::string> TabPanelNameFinder::NamePanels(
+    std::vector<MainContentDetector::Part>* parts) const {
   std::unordered_map<std::string, const Tab*> byId, byPanel;
   std::unordered_map<size_t, std::vector<const Tab*>> tabsOfGroup;
   std::unordered_map<size_t, size_t> panelCounts, used;
@@ -79,7 +80,7 @@ std::unordered_map<size_t, std::string> Tabs::NamePanels(std::vector<PageSurvey:
     // The buttons of a slide show have only numbers, which a browser shows as dots.
     if (Trim(tab->name) == std::to_string(tab - tabsOfGroup[tab->group].front() + 1)) continue;
     names[panel.start] = Trim(tab->name);
-    std::fill(parts->begin() + tab->first, parts->begin() + tab->last + 1, PageSurvey::kHidden);
+    std::fill(parts->begin() + tab->first, parts->begin() + tab->last + 1, MainContentDetector::kHidden);
   }
   return names;
 }

@@ -12,13 +12,13 @@
 
 namespace html {
 
-class Tabs {
+class TabPanelNameFinder {
  public:
   // Adds the next token of the page. `number` is its index among all tokens.
   void Add(const Token& token, size_t number);
   // Returns the name of each tab. The key is the index of the start tag of its text. The names that are
   // returned are hidden at their original position.
-  std::unordered_map<size_t, std::string> NamePanels(std::vector<PageSurvey::Part>* parts) const;
+  std::unordered_map<size_t, std::string> NamePanels(std::vector<MainContentDetector::Part>* parts) const;
 
  private:
   struct Tab {

@@ -45,7 +45,7 @@ inline std::string ShortenIds(std::string text) {
   return text;
 }
 
-class HtmlBench : public flt::Bench {
+class HtmlBench : public flt::FilterFixture {
  protected:
   HtmlBench() {
     printer_.hiddenCodes.insert({TF_DEFINE_LEVEL_STYLE, TF_DEFINE_PARA_STYLE, TFX_UNHANDLED_DATA,

@@ -259,7 +259,7 @@ TEST_F(Product, GeneralPageShortensAndErasesHistory) {
     data.flags = 0;
     return GetOptionPages(data);
   };
-  flt::FakePage general(&tool_, describe);
+  flt::FakeOptionPage general(&tool_, describe);
   general[1018].number = 2;
   general.ClickOk();
   EXPECT_THAT(flt::ReadUrlHistory(filter), ElementsAre("c", "b"));
@@ -268,7 +268,7 @@ TEST_F(Product, GeneralPageShortensAndErasesHistory) {
 }
 
 TEST_F(Product, OptionPages) {
-  flt::FakePage general(&tool_, GetOptionPages, "{Options:Browser=a}", 0);
+  flt::FakeOptionPage general(&tool_, GetOptionPages, "{Options:Browser=a}", 0);
   EXPECT_FALSE(general[1031].enabled);
   general.Type(1012, "(Default)");
   general[1018].number = 80;
@@ -278,7 +278,7 @@ TEST_F(Product, OptionPages) {
   EXPECT_THAT(general.ClickOk(), testing::AllOf(HasSubstr("HistoryCount=50"), Not(HasSubstr("Browser=a")),
                                                 Not(HasSubstr("Default"))));
 
-  flt::FakePage automation(&tool_, GetOptionPages, "{Options:RequestInterval=3}", 1);
+  flt::FakeOptionPage automation(&tool_, GetOptionPages, "{Options:RequestInterval=3}", 1);
   EXPECT_THAT(automation.ClickOk(), Not(HasSubstr("Email")));
   EXPECT_THAT(automation.asked, IsEmpty());
   automation.Type(10163, "/kept/");
@@ -291,7 +291,7 @@ TEST_F(Product, OptionPages) {
     data.name = "HTMLRemote";
     return GetOptionPages(data);
   };
-  flt::FakePage remote(&tool_, describeRemote, "", 1);
+  flt::FakeOptionPage remote(&tool_, describeRemote, "", 1);
   for (const char* address : {"", "me@example.org", "me"}) {
     EXPECT_THAT(remote.asked, IsEmpty());
     remote.Type(1020, address);
@@ -299,12 +299,12 @@ TEST_F(Product, OptionPages) {
   }
   EXPECT_THAT(remote.asked, ElementsAre(HasSubstr("E-mail")));
 
-  flt::FakePage formats(&tool_, GetOptionPages, "", 2);
+  flt::FakeOptionPage formats(&tool_, GetOptionPages, "", 2);
   formats.chosenFont = {.face = "Mono"};
   formats.Click(1046);
   EXPECT_EQ(formats.ClickOk(), "{Options: FixedFont=Mono; DocRecord=0; } ");
 
-  flt::FakePage proxies(&tool_, GetOptionPages, "", 3);
+  flt::FakeOptionPage proxies(&tool_, GetOptionPages, "", 3);
   proxies.Type(10149, "8080x");
   proxies.Type(10151, "none");
   EXPECT_EQ(proxies.ClickOk(), "{Options: HTTPProxyPort=8080; } ");

@@ -14,7 +14,8 @@ namespace html {
 
 class CharacterFormats {
  public:
-  CharacterFormats(TextFlow& flow, const std::string& fixedFont) : flow_(flow), fixedFont_(fixedFont) {}
+  CharacterFormats(BufferedTextWriter& flow, const std::string& fixedFont)
+      : flow_(flow), fixedFont_(fixedFont) {}
 
   // Changes the character format as required by a start or end tag. Most tags don't affect it.
   void HandleTag(const Token& tag);
@@ -63,11 +64,11 @@ class CharacterFormats {
   flt::CFltChar GetStackedFormat() const;
   int32_t GetStackedFontSize() const;  // ignores relative sizes
 
-  TextFlow& flow_;
+  BufferedTextWriter& flow_;
   const std::string& fixedFont_;
   flt::CFltChar current_;
   std::vector<FONT_INFO> fonts_{1};
-  StyleSheet styles_;
+  CssRules styles_;
   std::vector<Span> spans_;                    // the open SPAN and DIV elements
   std::optional<size_t> paragraphSpans_;       // size of `spans_` at the start of the open paragraph
   platform::SignToUnicode symbols_ = nullptr;  // set while a style selects a symbol font

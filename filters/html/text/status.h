@@ -8,9 +8,9 @@
 
 namespace html {
 
-class ImportStatus {
+class ImportProgressReporter {
  public:
-  explicit ImportStatus(const flt::CFromFilter& reader) : reader_(reader) {}
+  explicit ImportProgressReporter(const flt::CFromFilter& reader) : reader_(reader) {}
 
   // `name` is the name of the document as shown to the user.
   void BeginDocument(std::string name) {

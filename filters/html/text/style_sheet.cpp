@@ -81,7 +81,7 @@ void SetFixedFontFace(std::string_view face, flt::CFltChar* format) {
   if (!face.empty()) format->setFont(face, kModern, 0);
 }
 
-void StyleSheet::AddStyle(std::string_view rule) {
+void CssRules::AddStyle(std::string_view rule) {
   if (rule.size() > kMaxRule || rule.find('{') == rule.npos) return;
   std::string_view selectors = TakeUntil(rule, "{");
   const flt::CFltChar format = ReadDeclarations(rule);
@@ -92,17 +92,17 @@ void StyleSheet::AddStyle(std::string_view rule) {
   }
 }
 
-const StyleSheet::Style* StyleSheet::Find(const std::string& selector) const {
+const CssRules::Style* CssRules::Find(const std::string& selector) const {
   const auto found = styles_.find(ToAsciiLower(selector));
   return found != styles_.end() ? &found->second : nullptr;
 }
 
-const flt::CFltChar* StyleSheet::FindTagFormat(std::string_view tag) const {
+const flt::CFltChar* CssRules::FindTagFormat(std::string_view tag) const {
   const Style* style = Find(std::string(tag));
   return style ? &style->format : nullptr;
 }
 
-const flt::CFltChar* StyleSheet::FindClassFormat(std::string_view tag, std::string_view className) const {
+const flt::CFltChar* CssRules::FindClassFormat(std::string_view tag, std::string_view className) const {
   const std::string selector = '.' + std::string(className);
   const Style *any = Find(selector), *own = Find(std::string(tag) + selector);
   const Style* first = any && (!own || any->order < own->order) ? any : own;

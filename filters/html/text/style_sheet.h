@@ -14,7 +14,7 @@ namespace html {
 void SetFontFace(std::string_view faces, flt::CFltChar* format);
 void SetFixedFontFace(std::string_view face, flt::CFltChar* format);
 
-class StyleSheet {
+class CssRules {
  public:
   // `rule` has the form "selectors { declarations }".
   void AddStyle(std::string_view rule);

@@ -73,7 +73,7 @@ tagTAVBORDER ReadRuleLine(const Token& tag) {
 
 }  // namespace
 
-void Tables::BeginTable(const Token& tag) {
+void HtmlTableConverter::BeginTable(const Token& tag) {
   tagTABLE table;
   const flt::CFltPara& paragraph = flow_.PersistentParagraphFormat();
   if (paragraph.mask & TAVPARA_ALIGNMENT) SetAlignment(ToTableAlignment(paragraph.alignment), &table.format);
@@ -103,7 +103,7 @@ void Tables::BeginTable(const Token& tag) {
   flow_.SetInTable(true);
 }
 
-void Tables::EndTable() {
+void HtmlTableConverter::EndTable() {
   if (openTables_.empty()) return;
   if (hasOpenPart_) EndTablePart();
   openTables_.pop_back();
@@ -115,30 +115,30 @@ void Tables::EndTable() {
 
 // Updates the width that the column needs. Cells that span several columns are ignored, because it is unclear
 // how much each column contributes.
-void Tables::EndCell() {
+void HtmlTableConverter::EndCell() {
   if (!std::exchange(isInCell_, false)) return;
   const int32_t width = flow_.TakeMaxLineWidth();
   if (!spansColumns_)
     neededWidths_[cellCount_ - 1] = std::max(neededWidths_[cellCount_ - 1], width + kCellPadding);
 }
 
-void Tables::EndTablePart() {
+void HtmlTableConverter::EndTablePart() {
   EndRow();
   FixColumnWidths();
   hasOpenPart_ = false;
   flow_.EndTable(&openTables_.back().format);
 }
 
-void Tables::EndRow() {
+void HtmlTableConverter::EndRow() {
   EndCell();
   if (std::exchange(hasRow_, false)) AddSpannedCells();
 }
 
-void Tables::EnsureCell() {
+void HtmlTableConverter::EnsureCell() {
   if (IsBetweenCells()) BeginCell(Token());
 }
 
-void Tables::BeginCell(const Token& tag) {
+void HtmlTableConverter::BeginCell(const Token& tag) {
   if (openTables_.empty()) return;
   EndCell();
   if (!BeginColumn()) return flow_.AddSpace();
@@ -172,7 +172,7 @@ void Tables::BeginCell(const Token& tag) {
 // Writes everything that must precede a cell: the beginning of the table and of the row, and empty cells
 // below those that span several rows. Returns false if the row is full. In this case, the text is added to
 // the last cell.
-bool Tables::BeginColumn() {
+bool HtmlTableConverter::BeginColumn() {
   if (!std::exchange(hasOpenPart_, true)) {
     tagTAVTABLE& format = openTables_.back().format;
     format.columnCount = 0;
@@ -193,14 +193,14 @@ bool Tables::BeginColumn() {
   return cellCount_ < kMaxCells;
 }
 
-void Tables::AddSpannedCells() {
+void HtmlTableConverter::AddSpannedCells() {
   for (; cellCount_ < kMaxCells && spannedUntil_[cellCount_] >= rowCount_; ++cellCount_)
     flow_.BeginCell(flt::NewRecord<tagTAVCELL>());
 }
 
 // Sets the width of the current column. If its cells specify different widths, the largest one is used, but
 // widths in twips take precedence over percentages.
-void Tables::SetColumnWidth(int32_t width) {
+void HtmlTableConverter::SetColumnWidth(int32_t width) {
   tagTABLE& table = openTables_.back();
   if (cellCount_ == table.format.columnCount) {
     const int32_t defaultWidth = cellCount_ == 0 && table.firstWidth ? table.firstWidth : kAutomatic;
@@ -216,7 +216,7 @@ void Tables::SetColumnWidth(int32_t width) {
 // Columns without a width get equal widths. If text would be wrapped in some of these columns while others
 // have space to spare, the others get only the width that they need, and the rest is left to the columns with
 // more text.
-void Tables::FixColumnWidths() {
+void HtmlTableConverter::FixColumnWidths() {
   tagTABLE& table = openTables_.back();
   const std::span widths(table.format.columnWidths, table.format.columnCount);
   if (widths.size() > 1 && widths[0] == table.firstWidth) widths[0] = kAutomatic;
@@ -242,7 +242,7 @@ void Tables::FixColumnWidths() {
 
 // A horizontal rule consists of two empty paragraphs with a border between them. Outside a table, these are
 // written in a table with a single cell, which sets the width and the alignment of the rule.
-void Tables::HandleHorzRule(const Token& tag) {
+void HtmlTableConverter::HandleHorzRule(const Token& tag) {
   const auto justification = ReadJustification(tag.SearchForAttr("align"));
   const int32_t width = ReadColumnWidth(tag.SearchForAttr("width").value_or(""));
   flt::CFltPara above, below;

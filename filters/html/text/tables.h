@@ -9,9 +9,9 @@
 
 namespace html {
 
-class Tables {
+class HtmlTableConverter {
  public:
-  Tables(TextFlow& flow, CharacterFormats& formats) : flow_(flow), formats_(formats) {}
+  HtmlTableConverter(BufferedTextWriter& flow, CharacterFormats& formats) : flow_(flow), formats_(formats) {}
 
   size_t GetDepth() const { return openTables_.size(); }
   // Reports whether the current position is in a table, but not in a cell.
@@ -42,7 +42,7 @@ class Tables {
   void EndTablePart();
   void FixColumnWidths();
 
-  TextFlow& flow_;
+  BufferedTextWriter& flow_;
   CharacterFormats& formats_;
   std::vector<tagTABLE> openTables_;
   flt::CFltChar outerCharFormat_;

@@ -11,11 +11,11 @@ constexpr int32_t kUnknownPictureWidth = 4320;
 
 }  // namespace
 
-void TextFlow::AddSpace() {
+void BufferedTextWriter::AddSpace() {
   if (lineHasContent_ && !pendingSpace_) pendingSpace_ = format_;
 }
 
-void TextFlow::Text(std::string_view text) {
+void BufferedTextWriter::Text(std::string_view text) {
   // Some HTML editors leave empty headings with a no-break space in the page. These are ignored.
   const bool isBlank = text.find_first_not_of('\xA0') == text.npos;
   if (text.empty() || (level_ && isBlank)) return;
@@ -25,7 +25,7 @@ void TextFlow::Text(std::string_view text) {
   previous_ = text.back();
 }
 
-void TextFlow::AddTab() {
+void BufferedTextWriter::AddTab() {
   pendingSpace_.reset();
   BeginContent();
   previous_ = '\0';
@@ -33,7 +33,7 @@ void TextFlow::AddTab() {
   out_.Send(TF_TAB);
 }
 
-void TextFlow::EndLine() {
+void BufferedTextWriter::EndLine() {
   pendingSpace_.reset();
   BeginParagraph();
   out_.Send(TF_END_LINE);
@@ -41,7 +41,7 @@ void TextFlow::EndLine() {
   lineWidth_ = 0;
 }
 
-void TextFlow::Picture(const std::string& name, PictureSize ownSize, PictureSize requestedSize) {
+void BufferedTextWriter::Picture(const std::string& name, PictureSize ownSize, PictureSize requestedSize) {
   BeginContent();
   previous_ = '\0';
   const int32_t width = requestedSize.width ? requestedSize.width : ownSize.width;
@@ -52,12 +52,12 @@ void TextFlow::Picture(const std::string& name, PictureSize ownSize, PictureSize
   out_.Send(TF_BRIXA_OBJECT, name.c_str(), &placement);
 }
 
-void TextFlow::EndLineIfTextFollows() {
+void BufferedTextWriter::EndLineIfTextFollows() {
   BeginParagraph();
   BreakLine();
 }
 
-void TextFlow::BeginListItem(std::string bullet) {
+void BufferedTextWriter::BeginListItem(std::string bullet) {
   BreakParagraph();
   InterruptLink();
   if (listDepth_ > 0) paragraphFormat_.setFirstIndent(kBulletIndent);
@@ -66,32 +66,32 @@ void TextFlow::BeginListItem(std::string bullet) {
   paragraph_ = Paragraph::kBullet;
 }
 
-void TextFlow::EndListItem() {
+void BufferedTextWriter::EndListItem() {
   if (paragraph_ == Paragraph::kBullet) ResetParagraph();
 }
 
 // Writes the bullet of a list item that doesn't begin with text. This is necessary before a heading, a table
 // or a nested list, because these end the bullet's paragraph.
-void TextFlow::WritePendingBullet() {
+void BufferedTextWriter::WritePendingBullet() {
   if (paragraph_ == Paragraph::kBullet) BeginParagraph();
 }
 
-void TextFlow::WidenLine(size_t twips) {
+void BufferedTextWriter::WidenLine(size_t twips) {
   width_ = std::max(width_, lineWidth_ += twips);
 }
 
-int32_t TextFlow::TakeMaxLineWidth() {
+int32_t BufferedTextWriter::TakeMaxLineWidth() {
   lineWidth_ = 0;
   return static_cast<int32_t>(std::min<size_t>(std::exchange(width_, 0), INT16_MAX));
 }
 
-void TextFlow::BeginNote(const FLTNOTE& note) {
+void BufferedTextWriter::BeginNote(const FLTNOTE& note) {
   InterruptLink();
   BeginParagraph();
   out_.Send(TF_NOTE, &note);
 }
 
-void TextFlow::BeginContent() {
+void BufferedTextWriter::BeginContent() {
   BeginParagraph();
   if (pendingSpace_) {
     SendCharacterFormat(*pendingSpace_);
@@ -105,13 +105,13 @@ void TextFlow::BeginContent() {
   lineHasContent_ = true;
 }
 
-void TextFlow::BeginRecord() {
+void BufferedTextWriter::BeginRecord() {
   const bool isNew = std::exchange(isRecordPending_, false);
   if (isNew || level_) out_.Send(isNew ? TF_RECORD_NEW : TF_APPLY_LEVEL, std::exchange(level_, nullptr));
   isRecordUsed_ = isDocumentUsed_ = true;
 }
 
-void TextFlow::BeginParagraph() {
+void BufferedTextWriter::BeginParagraph() {
   if (std::exchange(endsLine_, false)) out_.Send(TF_END_LINE);
   const Paragraph before = std::exchange(paragraph_, Paragraph::kContent);
   if (before == Paragraph::kContent) return;
@@ -131,13 +131,13 @@ void TextFlow::BeginParagraph() {
   out_.Send(TF_TAB);
 }
 
-void TextFlow::EndPendingParagraph() {
+void BufferedTextWriter::EndPendingParagraph() {
   if (!std::exchange(endsParagraph_, false)) return;
   out_.Send(TF_END_PARA);
   status_.StatusUpdate();
 }
 
-void TextFlow::ResetParagraph() {
+void BufferedTextWriter::ResetParagraph() {
   paragraph_ = Paragraph::kEmpty;
   endsLine_ = lineHasContent_ = false;
   pendingSpace_.reset();
@@ -145,20 +145,20 @@ void TextFlow::ResetParagraph() {
   style_ = nullptr;
 }
 
-void TextFlow::BreakLine() {
+void BufferedTextWriter::BreakLine() {
   endsLine_ = true;
   lineHasContent_ = false;
   lineWidth_ = 0;
   pendingSpace_.reset();
 }
 
-void TextFlow::BreakParagraph() {
+void BufferedTextWriter::BreakParagraph() {
   WritePendingBullet();
   endsParagraph_ |= paragraph_ == Paragraph::kContent;
   ResetParagraph();
 }
 
-void TextFlow::BreakRecord(const char* level) {
+void BufferedTextWriter::BreakRecord(const char* level) {
   if (isInTable_ || (!level && (level_ || (link_ && !hasLevel_)))) return BreakParagraph();
   WritePendingBullet();
   InterruptLink();
@@ -175,12 +175,12 @@ void TextFlow::BreakRecord(const char* level) {
   status_.StatusUpdate();
 }
 
-void TextFlow::EndHeading() {
+void BufferedTextWriter::EndHeading() {
   level_ = nullptr;
   BreakRecord();
 }
 
-void TextFlow::EndDocument() {
+void BufferedTextWriter::EndDocument() {
   EndListItem();
   EndLink();
   level_ = nullptr;
@@ -194,37 +194,37 @@ void TextFlow::EndDocument() {
   BreakRecord();
 }
 
-void TextFlow::SetListDepth(size_t depth) {
+void BufferedTextWriter::SetListDepth(size_t depth) {
   listDepth_ = static_cast<int32_t>(std::min(depth, kDeepestList));
 }
 
-void TextFlow::SendCharacterFormat(const flt::CFltChar& format) {
+void BufferedTextWriter::SendCharacterFormat(const flt::CFltChar& format) {
   if (format == sentFormat_) return;
   sentFormat_ = format;
   out_.Send(TF_CHARFORMAT, &format);
 }
 
-void TextFlow::SendDestinations() {
+void BufferedTextWriter::SendDestinations() {
   for (const std::string& name : destinations_) out_.Send(TF_JUMPDEST, name.c_str());
   destinations_.clear();
 }
 
-void TextFlow::BeginLink(Link link) {
+void BufferedTextWriter::BeginLink(Link link) {
   InterruptLink();
   link_ = std::move(link);
 }
 
-void TextFlow::EndLink() {
+void BufferedTextWriter::EndLink() {
   InterruptLink();
   link_.reset();
 }
 
 // Ends the link in the output. If more content of the link follows, the link is begun again.
-void TextFlow::InterruptLink() {
+void BufferedTextWriter::InterruptLink() {
   if (std::exchange(isLinkSent_, false)) out_.Send(TF_END_LINK);
 }
 
-void TextFlow::SendLink() {
+void BufferedTextWriter::SendLink() {
   const char* target = link_->target.c_str();
   if (link_->code == TF_JUMP_LINK) {
     const FLTJUMPLINK jump{.style = "Jump", .destination = target};
@@ -238,7 +238,7 @@ void TextFlow::SendLink() {
   isLinkSent_ = true;
 }
 
-void TextFlow::BeginTable(const tagTAVTABLE* format, uint32_t flags) {
+void BufferedTextWriter::BeginTable(const tagTAVTABLE* format, uint32_t flags) {
   WritePendingBullet();
   InterruptLink();
   endsParagraph_ |= paragraph_ != Paragraph::kEmpty;
@@ -249,32 +249,32 @@ void TextFlow::BeginTable(const tagTAVTABLE* format, uint32_t flags) {
 }
 
 // A link can't continue in the next cell, so it is interrupted here.
-void TextFlow::LeaveCell() {
+void BufferedTextWriter::LeaveCell() {
   InterruptLink();
   endsParagraph_ = isAfterParagraph_ = false;
   gap_ = 0;
   ResetParagraph();
 }
 
-void TextFlow::BeginRow() {
+void BufferedTextWriter::BeginRow() {
   LeaveCell();
   out_.Send(TF_BEGIN_ROW);
   status_.StatusUpdate();
 }
 
-void TextFlow::BeginCell(const tagTAVCELL& format, flt::CellAttributes attributes) {
+void BufferedTextWriter::BeginCell(const tagTAVCELL& format, flt::CellAttributes attributes) {
   LeaveCell();
   out_.Send(TF_BEGIN_CELL, &format, attributes.Pack());
 }
 
-void TextFlow::EndTable(const tagTAVTABLE* format) {
+void BufferedTextWriter::EndTable(const tagTAVTABLE* format) {
   LeaveCell();
   out_.Send(TF_END_TABLE, format);
   paragraph_ = Paragraph::kAfterTable;
   isAfterParagraph_ = true;
 }
 
-void TextFlow::AddEmptyParagraph(const tagTAVPARA& format) {
+void BufferedTextWriter::AddEmptyParagraph(const tagTAVPARA& format) {
   BreakParagraph();
   EndPendingParagraph();
   out_.Send(TF_PARAFORMAT, &format);

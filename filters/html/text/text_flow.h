@@ -23,9 +23,10 @@ struct PictureSize {
   int32_t width = 0, height = 0;
 };
 
-class TextFlow {
+class BufferedTextWriter {
  public:
-  TextFlow(const flt::CFromFilter& out, const ImportStatus& status) : out_(out), status_(status) {}
+  BufferedTextWriter(const flt::CFromFilter& out, const ImportProgressReporter& status)
+      : out_(out), status_(status) {}
 
   // ---- Content
 
@@ -116,7 +117,7 @@ class TextFlow {
   void InterruptLink();
 
   const flt::CFromFilter& out_;
-  const ImportStatus& status_;
+  const ImportProgressReporter& status_;
 
   bool isRecordUsed_ = false, hasLevel_ = false, isInTable_ = false;
   bool isRecordPending_ = false, isDocumentUsed_ = false;

@@ -69,10 +69,10 @@ class Transfer {
   Transfer& operator=(const Transfer&) = delete;
 
   // If `take` is null, only the headers are requested.
-  Response Run(const Grabber::ProgressCallback& tell, const Grabber::DataCallback& take) {
+  Response Run(const WebClient::ProgressCallback& tell, const WebClient::DataCallback& take) {
     Prepare(take != nullptr);
     if (curl_multi_add_handle(connections_, handle_) != CURLM_OK) return {.failure = Response::kNotStarted};
-    tell(Grabber::Stage::kResolving, address_);
+    tell(WebClient::Stage::kResolving, address_);
     for (lastByte_ = platform::GetMonotonicMilliseconds();;) {
       int running = 0, waiting = 0;
       if (curl_multi_perform(connections_, &running) != CURLM_OK) return Describe(CURLE_FAILED_INIT);
@@ -198,8 +198,8 @@ class Transfer {
     return type ? type : "";
   }
 
-  Grabber::Stage GetStage() const {
-    using enum Grabber::Stage;
+  WebClient::Stage GetStage() const {
+    using enum WebClient::Stage;
     if (hasBody_) return kReceiving;
     if (Get<long>(CURLINFO_REQUEST_SIZE) > 0 || Get<curl_off_t>(CURLINFO_PRETRANSFER_TIME_T) > 0)
       return kRequestSent;
@@ -242,18 +242,19 @@ Response GetFileInfo(const Url& address) {
 
 }  // namespace
 
-Grabber::~Grabber() {
+WebClient::~WebClient() {
   if (connections_) curl_multi_cleanup(connections_);
 }
 
-Response Grabber::GetUrlInfo(const Url& address, const ProgressCallback& onProgress) {
+Response WebClient::GetUrlInfo(const Url& address, const ProgressCallback& onProgress) {
   if (address.IsFile()) return GetFileInfo(address);
   // Gopher has no request for the headers alone.
   if (address.scheme == "gopher") return {.failure = Response::kOther};
   return FollowRedirects(address, onProgress, nullptr);
 }
 
-Response Grabber::GetUrl(const Url& address, const ProgressCallback& onProgress, const DataCallback& onData) {
+Response WebClient::GetUrl(const Url& address, const ProgressCallback& onProgress,
+                           const DataCallback& onData) {
   Response answer = FollowRedirects(address, onProgress, onData);
   onProgress(Stage::kClosed, address);
   return answer;
@@ -261,8 +262,8 @@ Response Grabber::GetUrl(const Url& address, const ProgressCallback& onProgress,
 
 // Sends a separate request for each redirect. This way, each request uses the proxy for its scheme, and the
 // password is sent only to the server for which it was given.
-Response Grabber::FollowRedirects(Url address, const ProgressCallback& onProgress,
-                                  const DataCallback& onData) {
+Response WebClient::FollowRedirects(Url address, const ProgressCallback& onProgress,
+                                    const DataCallback& onData) {
   // Gopher addresses with a port are rejected, because a different service on that port could interpret the
   // path as commands.
   if (address.scheme == "gopher" && !address.port.empty()) return {.failure = Response::kForbiddenPort};

@@ -58,7 +58,7 @@ struct Response {
   std::optional<std::time_t> modified;
 };
 
-class Grabber {
+class WebClient {
  public:
   enum class Stage { kResolving, kConnecting, kRequestSent, kReceiving, kClosed, kRedirected };
   // Called about twenty times per second. `ProgressCallback` and `DataCallback` can end the transfer by
@@ -67,10 +67,10 @@ class Grabber {
   // `type` is the content type that the server has sent. Returning false stops the transfer.
   using DataCallback = std::function<bool(std::string_view bytes, std::string_view type)>;
 
-  explicit Grabber(GrabberSettings settings) : settings_(std::move(settings)) {}
-  ~Grabber();
-  Grabber(const Grabber&) = delete;
-  Grabber& operator=(const Grabber&) = delete;
+  explicit WebClient(GrabberSettings settings) : settings_(std::move(settings)) {}
+  ~WebClient();
+  WebClient(const WebClient&) = delete;
+  WebClient& operator=(const WebClient&) = delete;
 
   // Requests only the headers, and gives up after 15 seconds. For a local file, the information comes from
   // the file system.

@@ -3,9 +3,9 @@
 namespace html {
 namespace {
 
-class ReadingOrder {
+class ImportedPageOrder {
  public:
-  ReadingOrder(const CUrlManager& urls, const std::deque<CUrl*>& documents)
+  ImportedPageOrder(const CUrlManager& urls, const std::deque<CUrl*>& documents)
       : urls_(urls), documents_(documents), remaining_(documents.begin(), documents.end()) {
     for (const CUrl* document : documents) {
       const Place& place = places_[document] = {Find(document, document->next), Find(document, document->up)};
@@ -118,7 +118,7 @@ class ReadingOrder {
 }  // namespace
 
 std::deque<CUrl*> SortForReading(const CUrlManager& urls, const std::deque<CUrl*>& documents) {
-  return ReadingOrder(urls, documents).Sort();
+  return ImportedPageOrder(urls, documents).Sort();
 }
 
 }  // namespace html

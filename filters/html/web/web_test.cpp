@@ -131,7 +131,7 @@ TEST(UrlManager, KeepsIdsWhenFolderMoves) {
 }
 
 Response Get(const GrabberSettings& settings, const std::string& address) {
-  return Grabber(settings).GetUrl(
+  return WebClient(settings).GetUrl(
       At(address), [](auto, auto&) {}, [](auto, auto) { return true; });
 }
 
@@ -155,7 +155,7 @@ TEST(Grabber, DecompressesResponsesAndKeepsCookiesForOneRequest) {
   TestServer server;
   server.Serve("/packed", std::string(kPacked), "text/html\r\nContent-Encoding: gzip");
   server.Redirect("/", "/packed\r\nSet-Cookie: id=1");
-  Grabber grabber({});
+  WebClient grabber({});
   std::string text;
   const auto get = [&](const std::string& path) {
     return grabber.GetUrl(
@@ -177,7 +177,7 @@ TEST(Grabber, LimitsSizeOfDecompressedResponses) {
   for (const uint64_t most : {1'000'000, 20'000'000}) {
     size_t largest = 0;
     const Response answer =
-        Grabber({.maxBufferedBytes = most})
+        WebClient({.maxBufferedBytes = most})
             .GetUrl(
                 At(server.GetAddress("/")), [](auto, auto&) {},
                 [&](auto bytes, auto) { return largest = std::max(largest, bytes.size()), true; });

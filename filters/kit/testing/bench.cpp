@@ -7,7 +7,7 @@
 
 namespace flt {
 
-Bench::Bench() {
+FilterFixture::FilterFixture() {
   constexpr uint32_t kEnglish = 1033;
   sessions_.tool.bench = this;
   tool_.resources = uikit::LoadLocaleDLL(nullptr, kEnglish, "Fxr%s%s");
@@ -27,21 +27,21 @@ Bench::Bench() {
   };
 }
 
-FilterStartInfo Bench::Start(std::string_view options) {
+FilterStartInfo FilterFixture::Start(std::string_view options) {
   options_.push_back(OpenOptions(nullptr, options));
   return {&session_, options_.back().get(), toolName_, printer_.GetSink()};
 }
 
-std::string Bench::WriteTestFile(const std::string& path, std::string_view bytes) {
+std::string FilterFixture::WriteTestFile(const std::string& path, std::string_view bytes) {
   std::ofstream(path, std::ios::binary) << bytes;
   return path;
 }
 
-std::string Bench::Get(const std::string& path) {
+std::string FilterFixture::Get(const std::string& path) {
   return ReadFileStart(path).value_or("(no file)");
 }
 
-std::string Bench::Parse(const tagFLTFROMINFO& reader, const std::string& path) {
+std::string FilterFixture::Parse(const tagFLTFROMINFO& reader, const std::string& path) {
   int error = 0;
   const uikit::StreamPtr stream =
       reader.mode == FLTMODE_STREAM ? OpenInputStream(&tool_, path, &error) : nullptr;
@@ -56,7 +56,7 @@ std::string Bench::Parse(const tagFLTFROMINFO& reader, const std::string& path) 
   return AppendResult(printer_.TakeText(), result);
 }
 
-std::string Bench::SendCodes(const tagFLTTOINFO& writer, std::string_view codes) {
+std::string FilterFixture::SendCodes(const tagFLTTOINFO& writer, std::string_view codes) {
   int error = 0;
   uikit::StreamPtr stream =
       writer.mode == FLTMODE_STREAM ? CreateOutputStream(&tool_, outputName_, &error) : nullptr;
@@ -78,18 +78,18 @@ std::string Bench::SendCodes(const tagFLTTOINFO& writer, std::string_view codes)
   return AppendResult(Get(outputName_), result);
 }
 
-std::string Bench::SendCodes(const tagFLTCHAININFO& filter, std::string_view codes) {
+std::string FilterFixture::SendCodes(const tagFLTCHAININFO& filter, std::string_view codes) {
   const int32_t result = SendPrintedCodes(std::string(codes) + " 0", {filter.write, filter.instance});
   filter.end(filter.instance);
   return AppendResult(printer_.TakeText(), result);
 }
 
-std::string Bench::AppendResult(std::string text, int32_t result) {
+std::string FilterFixture::AppendResult(std::string text, int32_t result) {
   return result ? text + " => " + std::to_string(result) : text;
 }
 
-void Bench::Log(const tagFLTPOSINFO* position, bool wantsPosition, const char* text, uintptr_t first,
-                uintptr_t second) {
+void FilterFixture::Log(const tagFLTPOSINFO* position, bool wantsPosition, const char* text, uintptr_t first,
+                        uintptr_t second) {
   if (!text) return;
   const ParsedMessage message = ParseMessage(text);
   tagFLTPOSINFO asked;

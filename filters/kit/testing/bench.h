@@ -19,9 +19,9 @@
 
 namespace flt {
 
-class Bench : public platform::TestFolder {
+class FilterFixture : public platform::TestFolder {
  protected:
-  Bench();
+  FilterFixture();
 
   // Writes the bytes to a file named `inputName_`, and returns the codes that the reader sends for it.
   template <typename Reader>
@@ -69,7 +69,7 @@ class Bench : public platform::TestFolder {
 
  private:
   struct Tool : tagTOOLSESSION {
-    Bench* bench;
+    FilterFixture* bench;
   };
   std::string Parse(const tagFLTFROMINFO& reader, const std::string& path);
   std::string SendCodes(const tagFLTTOINFO& writer, std::string_view codes);

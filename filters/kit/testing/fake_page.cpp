@@ -4,7 +4,7 @@
 
 namespace flt {
 
-void FakePage::PrepareOptions(tagTOOLSESSION* tool, std::string_view options) {
+void FakeOptionPage::PrepareOptions(tagTOOLSESSION* tool, std::string_view options) {
   std::vector<OptionBlock> blocks = ParseOptionString(options);
   if (const OptionBlock* given = FindOptionBlock(blocks, kOptionsBlock)) block_ = *given;
   reader_ = MakeBlockOptionReader(block_);
@@ -16,14 +16,14 @@ void FakePage::PrepareOptions(tagTOOLSESSION* tool, std::string_view options) {
            .callerValue = 1};
 }
 
-void FakePage::Open(OptionPage page) {
+void FakeOptionPage::Open(OptionPage page) {
   page_ = std::move(page);
   page_.reader = data_.reader;
   page_.writer = data_.writer;
   open_.emplace(page_, data_.flags, *this);
 }
 
-void FakePage::Click(int control) {
+void FakeOptionPage::Click(int control) {
   controls_[control].checked = !controls_[control].checked;
   for (const OptionRow& row : page_.rows) {
     if (!std::ranges::count(row.items, control, &RowItem::control)) continue;
@@ -32,36 +32,36 @@ void FakePage::Click(int control) {
   open_->OnCommand(control);
 }
 
-void FakePage::Type(int control, std::string_view text) {
+void FakeOptionPage::Type(int control, std::string_view text) {
   SetText(control, text);
   SetNumber(control, static_cast<int>(ParseLeadingNumber(text)));
   open_->OnCommand(control);
 }
 
-void FakePage::Select(int control, int row) {
+void FakeOptionPage::Select(int control, int row) {
   SetSelection(control, row);
   open_->OnCommand(control);
 }
 
-std::string FakePage::ClickOk() {
+std::string FakeOptionPage::ClickOk() {
   if (!open_->OnLeave()) return "refused";
   open_->Apply();
   return FormatOptionString({block_});
 }
 
-void FakePage::SetRows(int control, const std::vector<std::vector<std::string>>& rows) {
+void FakeOptionPage::SetRows(int control, const std::vector<std::vector<std::string>>& rows) {
   controls_[control].rows = rows;
   controls_[control].selection = -1;
 }
 
-void FakePage::SetTree(int control, const std::vector<RowItem>& boxes) {
+void FakeOptionPage::SetTree(int control, const std::vector<RowItem>& boxes) {
   for (const RowItem& box : boxes) {
     if (box.children.empty()) controls_[control].boxes.push_back(box.isCheckedByDefault);
     SetTree(control, box.children);
   }
 }
 
-bool FakePage::ShowMessage(std::string_view text, std::string_view, MessageKind) {
+bool FakeOptionPage::ShowMessage(std::string_view text, std::string_view, MessageKind) {
   asked.emplace_back(text);
   return answer;
 }

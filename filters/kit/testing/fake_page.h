@@ -1,6 +1,6 @@
 // An option page for tests. It has no window, and its controls are simple variables.
 //
-//   FakePage page(&tool_, RtfPages, "{Options:Picture=0}");
+//   FakeOptionPage page(&tool_, RtfPages, "{Options:Picture=0}");
 //   page.Click(kPictures);
 //   EXPECT_EQ(page.ClickOk(), "{Options: Picture=1; } ");
 #pragma once
@@ -12,7 +12,7 @@
 
 namespace flt {
 
-class FakePage final : public PageControls {
+class FakeOptionPage final : public PageControls {
  public:
   struct Control {
     std::string text;
@@ -23,7 +23,7 @@ class FakePage final : public PageControls {
   };
 
   template <typename Describe>
-  FakePage(tagTOOLSESSION* tool, Describe describe, std::string_view options = {}, size_t index = 0) {
+  FakeOptionPage(tagTOOLSESSION* tool, Describe describe, std::string_view options = {}, size_t index = 0) {
     PrepareOptions(tool, options);
     Open(describe(data_).at(index));
   }
@@ -77,7 +77,7 @@ class FakePage final : public PageControls {
   std::unique_ptr<tagFLTOPTWRITE> writer_;
   tagFLTOPTDATA data_;
   OptionPage page_;
-  std::optional<OpenPage> open_;
+  std::optional<ActiveOptionPage> open_;
 };
 
 }  // namespace flt

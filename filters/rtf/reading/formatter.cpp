@@ -25,7 +25,7 @@ int32_t ToShort(int64_t number) {
 
 }  // namespace
 
-void Formatter::ReadColorTable(Tokenizer& tokens) {
+void FormattingParser::ReadColorTable(Tokenizer& tokens) {
   colors_.clear();
   uint32_t color = TAVCOLOR_SPECIAL;
   for (const size_t depth = tokens.GetGroupDepth(); const Token* token = tokens.NextTokenInGroup(depth);) {
@@ -40,20 +40,20 @@ void Formatter::ReadColorTable(Tokenizer& tokens) {
   if (color != TAVCOLOR_SPECIAL) colors_.push_back(color);
 }
 
-int32_t Formatter::GetCheckedNumber(const Token& word, int32_t min) const {
+int32_t FormattingParser::GetCheckedNumber(const Token& word, int32_t min) const {
   if (word.number >= min && word.number <= INT16_MAX) return word.number;
   const tagFLTPOSINFO position = tokens_.GetPosition();
   messages_.FltLogMessage(msg::kCommandOutOfRange, &position);
   return 0;
 }
 
-uint32_t Formatter::GetColor(int32_t colorNumber, uint32_t automaticColor) const {
+uint32_t FormattingParser::GetColor(int32_t colorNumber, uint32_t automaticColor) const {
   const bool isGiven =
       colorNumber >= 0 && colorNumber < std::ssize(colors_) && colors_[colorNumber] != TAVCOLOR_SPECIAL;
   return isGiven ? colors_[colorNumber] : automaticColor;
 }
 
-bool Formatter::Apply(const Token& word, CharacterState& characters) {
+bool FormattingParser::Apply(const Token& word, CharacterState& characters) {
   using Script = CharacterState::Script;
   flt::CFltChar& format = characters.format;
   switch (word.word) {
@@ -95,7 +95,7 @@ bool Formatter::Apply(const Token& word, CharacterState& characters) {
   }
 }
 
-bool Formatter::ApplyOnOffWord(const Token& word, CharacterState& characters) {
+bool FormattingParser::ApplyOnOffWord(const Token& word, CharacterState& characters) {
   constexpr std::pair<Word, void (flt::CFltChar::*)(uint8_t)> kSetters[] = {
       {kBold, &flt::CFltChar::setBold},           {kItalic, &flt::CFltChar::setItalic},
       {kUnderline, &flt::CFltChar::setUnderline}, {kHidden, &flt::CFltChar::setHidden},
@@ -116,7 +116,7 @@ bool Formatter::ApplyOnOffWord(const Token& word, CharacterState& characters) {
   return true;
 }
 
-void Formatter::SetHighlight(int32_t colorNumber, flt::CFltChar& format) const {
+void FormattingParser::SetHighlight(int32_t colorNumber, flt::CFltChar& format) const {
   constexpr uint32_t kPalette[] = {0x000000, 0xFF0000, 0xFFFF00, 0x00FF00, 0xFF00FF, 0x0000FF,
                                    0x00FFFF, 0xFFFFFF, 0x800000, 0x808000, 0x008000, 0x800080,
                                    0x000080, 0x008080, 0x808080, 0xC0C0C0};
@@ -125,7 +125,7 @@ void Formatter::SetHighlight(int32_t colorNumber, flt::CFltChar& format) const {
   if (colorNumber == 0) format.mask &= ~TAVCHAR_BACKCOLOR;
 }
 
-bool Formatter::Apply(const Token& word, ParagraphState& paragraph) {
+bool FormattingParser::Apply(const Token& word, ParagraphState& paragraph) {
   switch (word.word) {
     case kLeft:
     case kCentered:
@@ -177,7 +177,7 @@ bool Formatter::Apply(const Token& word, ParagraphState& paragraph) {
   }
 }
 
-bool Formatter::ApplyMeasure(const Token& word, flt::CFltPara& format) {
+bool FormattingParser::ApplyMeasure(const Token& word, flt::CFltPara& format) {
   constexpr std::pair<Word, void (flt::CFltPara::*)(int32_t)> kSetters[] = {
       {kFirstIndent, &flt::CFltPara::setFirstIndent},
       {kLeftIndent, &flt::CFltPara::setLeftIndent},
@@ -202,7 +202,7 @@ bool Formatter::ApplyMeasure(const Token& word, flt::CFltPara& format) {
   return true;
 }
 
-bool Formatter::ApplyTab(const Token& word, flt::CFltPara& format) {
+bool FormattingParser::ApplyTab(const Token& word, flt::CFltPara& format) {
   constexpr std::pair<Word, uint8_t> kKinds[] = {{kTabCentered, 1}, {kTabRight, 2},      {kTabDecimal, 3},
                                                  {kTabDots, 0x20},  {kTabHyphens, 0x30}, {kTabLine, 0x40}};
   for (const auto& [name, bits] : kKinds)
@@ -221,14 +221,14 @@ bool Formatter::ApplyTab(const Token& word, flt::CFltPara& format) {
 }
 
 template <typename Record>
-void Formatter::BeginBorder(Record& format, uint32_t maskBit, tagTAVBORDER& border) {
+void FormattingParser::BeginBorder(Record& format, uint32_t maskBit, tagTAVBORDER& border) {
   format.mask |= maskBit;
   border = {};
   border_ = &border;
   borderLines_ = borderShadow_ = 1;
 }
 
-bool Formatter::ApplyBorderSide(const Token& word, ParagraphState& paragraph) {
+bool FormattingParser::ApplyBorderSide(const Token& word, ParagraphState& paragraph) {
   flt::CFltPara& format = paragraph.format;
   switch (word.word) {
     case kLeftBorder:
@@ -257,7 +257,7 @@ bool Formatter::ApplyBorderSide(const Token& word, ParagraphState& paragraph) {
   return true;
 }
 
-bool Formatter::ApplyBorder(const Token& word) {
+bool FormattingParser::ApplyBorder(const Token& word) {
   if (word.word < kBorderSingle || word.word > kBorderSpace) return false;
   if (!border_) return true;
   if (word.word <= kBorderDouble) {
@@ -276,7 +276,7 @@ bool Formatter::ApplyBorder(const Token& word) {
   return true;
 }
 
-bool Formatter::Apply(const Token& word, RowDefinition& row) {
+bool FormattingParser::Apply(const Token& word, RowDefinition& row) {
   constexpr std::pair<uint32_t, tagTAVBORDER tagTAVTABLE::*> kSides[] = {
       {TAVTABLE_LEFTBORDER, &tagTAVTABLE::leftBorder},   {TAVTABLE_TOPBORDER, &tagTAVTABLE::topBorder},
       {TAVTABLE_RIGHTBORDER, &tagTAVTABLE::rightBorder}, {TAVTABLE_BOTTOMBORDER, &tagTAVTABLE::bottomBorder},
@@ -319,7 +319,7 @@ bool Formatter::Apply(const Token& word, RowDefinition& row) {
   return true;
 }
 
-bool Formatter::ApplyCellWord(const Token& word, CellDefinition& cell) {
+bool FormattingParser::ApplyCellWord(const Token& word, CellDefinition& cell) {
   constexpr std::pair<uint32_t, tagTAVBORDER tagTAVCELL::*> kSides[] = {
       {TAVCELL_LEFTBORDER, &tagTAVCELL::leftBorder},
       {TAVCELL_TOPBORDER, &tagTAVCELL::topBorder},

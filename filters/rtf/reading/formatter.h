@@ -9,9 +9,9 @@
 namespace rtf::reading {
 
 // The `Apply` functions return false if they don't support the word.
-class Formatter {
+class FormattingParser {
  public:
-  Formatter(const flt::Messages& messages, const Tokenizer& tokens, const Fonts& fonts)
+  FormattingParser(const flt::Messages& messages, const Tokenizer& tokens, const Fonts& fonts)
       : messages_(messages), tokens_(tokens), fonts_(fonts) {}
 
   // Reads everything up to the closing brace of the color table.

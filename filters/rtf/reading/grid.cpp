@@ -125,9 +125,9 @@ std::vector<RowCell> LayOutRow(const Row& row, const Edges& grid) {
 
 }  // namespace
 
-Grid MakeGrid(const Table& table) {
+TableGrid MakeGrid(const Table& table) {
   const Edges edges = KeepMostColumns(UniteEdges(table));
-  Grid grid{TableFormat(table, edges), {}};
+  TableGrid grid{TableFormat(table, edges), {}};
   // Cells of the previous row by their first column; the pointers remain valid when rows are added.
   std::map<size_t, GridCell*> above;
   for (const Row& row : table.rows) {

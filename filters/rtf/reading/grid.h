@@ -15,12 +15,12 @@ struct GridCell {
 
 // Cells that are covered by a merged cell are left out, and so are rows without any other cells. The text of
 // these cells is added to the merged cell.
-struct Grid {
+struct TableGrid {
   tagTAVTABLE format;
   std::vector<std::vector<GridCell>> rows;
 };
 
 // The table must have at least one row, and must outlive the grid.
-Grid MakeGrid(const Table& table);
+TableGrid MakeGrid(const Table& table);
 
 }  // namespace rtf::reading

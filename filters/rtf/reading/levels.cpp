@@ -14,8 +14,8 @@ bool IsNormalStyle(std::string_view name) {
   return platform::EqualNoCase(name, "Normal");
 }
 
-void Levels::DefineLevels(const std::set<int32_t>& outlineNumbers,
-                          const std::map<int32_t, Style*>& headingStyles) {
+void OutlineLevelConverter::DefineLevels(const std::set<int32_t>& outlineNumbers,
+                                         const std::map<int32_t, Style*>& headingStyles) {
   ReadInfobaseLevels();
   const Style noFormat;
   for (const int32_t number : outlineNumbers) {
@@ -35,12 +35,12 @@ void Levels::DefineLevels(const std::set<int32_t>& outlineNumbers,
   }
 }
 
-bool Levels::DefineLevel(const std::string& name, const Style& format) const {
+bool OutlineLevelConverter::DefineLevel(const std::string& name, const Style& format) const {
   const tagFLTCHARPARADEF definition{.charFormat = &format.characters, .paraFormat = &format.paragraph};
   return out_.Send(TF_DEFINE_LEVEL_STYLE, name.c_str(), &definition) == 0;
 }
 
-void Levels::NameLevelAfterStyle(int32_t outlineNumber, const Style& style) {
+void OutlineLevelConverter::NameLevelAfterStyle(int32_t outlineNumber, const Style& style) {
   const auto found = levels_.find(outlineNumber);
   if (found == levels_.end() || found->second.isNamed || IsNormalStyle(style.name)) return;
   Level& level = found->second;
@@ -56,7 +56,7 @@ void Levels::NameLevelAfterStyle(int32_t outlineNumber, const Style& style) {
   names_.insert(platform::ToLower(style.name));
 }
 
-bool Levels::Apply(int32_t outlineNumber, const Style* style) {
+bool OutlineLevelConverter::Apply(int32_t outlineNumber, const Style* style) {
   if (style) NameLevelAfterStyle(outlineNumber, *style);
   Level& level = levels_.at(outlineNumber);
   const bool isLevel = style && IsLevel(style->name) && !IsNormalStyle(style->name);
@@ -67,12 +67,12 @@ bool Levels::Apply(int32_t outlineNumber, const Style* style) {
   return true;
 }
 
-void Levels::RemoveUnusedLevels() {
+void OutlineLevelConverter::RemoveUnusedLevels() {
   for (const auto& [number, level] : levels_)
     if (!level.removableName.empty()) out_.Send(TF_REMOVE_LEVEL, level.removableName.c_str());
 }
 
-void Levels::ReadInfobaseLevels() {
+void OutlineLevelConverter::ReadInfobaseLevels() {
   tagTAV* infobase = nullptr;
   tagTAVITERATOR* iterator = nullptr;
   out_.Send(TF_GET_BUILD_TO_TAV, &infobase);
@@ -86,19 +86,19 @@ void Levels::ReadInfobaseLevels() {
   }
 }
 
-bool Levels::HasFormat(int32_t outlineNumber) const {
+bool OutlineLevelConverter::HasFormat(int32_t outlineNumber) const {
   const auto found = levels_.find(outlineNumber);
   return found != levels_.end() && found->second.isNamed && found->second.removableName.empty();
 }
 
-bool Levels::HasParagraphStyle(const std::string& name) const {
+bool OutlineLevelConverter::HasParagraphStyle(const std::string& name) const {
   tagTAV* infobase = nullptr;
   tagTAVID id;
   out_.Send(TF_GET_BUILD_TO_TAV, &infobase);
   return infobase && Tav_GetParaStyleIDA(infobase, name.c_str(), &id) == TAV_OK;
 }
 
-bool Levels::IsLevel(const std::string& name) const {
+bool OutlineLevelConverter::IsLevel(const std::string& name) const {
   return names_.contains(platform::ToLower(name));
 }
 

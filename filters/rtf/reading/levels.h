@@ -17,9 +17,10 @@ struct Style;
 // Reports whether this is the style of ordinary text, which corresponds to the normal level.
 bool IsNormalStyle(std::string_view name);
 
-class Levels {
+class OutlineLevelConverter {
  public:
-  Levels(const flt::CFromFilter& out, bool definesStyles) : out_(out), definesStyles_(definesStyles) {}
+  OutlineLevelConverter(const flt::CFromFilter& out, bool definesStyles)
+      : out_(out), definesStyles_(definesStyles) {}
 
   // Defines a level for each outline number. Each level gets the name and the format of the heading style
   // with its outline number, so that headings that are added later look like the others. If there is no such

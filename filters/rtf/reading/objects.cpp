@@ -36,8 +36,8 @@ void EmbeddedObject::SetObjectData(std::string ole1Data) {
 }
 
 void EmbeddedObject::SetPicture(const Picture& metafile) {
-  const std::optional<ole::Presentation> picture =
-      ole::MakePresentation(ole::Presentation::Kind::kMetafile, metafile.bytes,
+  const std::optional<ole::ObjectPicture> picture =
+      ole::MakePresentation(ole::ObjectPicture::Kind::kMetafile, metafile.bytes,
                             HimetricLength(metafile.width, metafile.frame.width),
                             HimetricLength(metafile.height, metafile.frame.height));
   if (!picture || !NeedsPicture()) return;
@@ -45,7 +45,7 @@ void EmbeddedObject::SetPicture(const Picture& metafile) {
   hasPicture = true;
 }
 
-std::optional<Item> Objects::DefinePicture(const Picture& picture) {
+std::optional<Item> EmbeddedObjectImporter::DefinePicture(const Picture& picture) {
   Item item{.code = TF_BRIXA_OBJECT,
             .text = flt::MakeNameFromContent("_", picture.bytes),
             .placement = std::make_unique<Placement>()};
@@ -62,12 +62,12 @@ std::optional<Item> Objects::DefinePicture(const Picture& picture) {
   return std::nullopt;
 }
 
-void Objects::QueryReceiver(EmbeddedObject& object) {
+void EmbeddedObjectImporter::QueryReceiver(EmbeddedObject& object) {
   object.block.version = kOle2Version;
   object.result = out_.Send(TF_OK_OLE_OBJECT, kNameStart, &object.block);
 }
 
-std::optional<Item> Objects::DefineEmbeddedObject(EmbeddedObject& object) {
+std::optional<Item> EmbeddedObjectImporter::DefineEmbeddedObject(EmbeddedObject& object) {
   Item item{.code = TF_OLE_OBJECT, .text = kNameStart, .placement = std::make_unique<Placement>()};
   FLTOBJECTDEF& block = object.block;
   block.width = item.placement->frame.width = object.width;
@@ -87,7 +87,8 @@ std::optional<Item> Objects::DefineEmbeddedObject(EmbeddedObject& object) {
 
 // Writes the object to a file, and sends its definition. Does nothing if the object has already been sent.
 // Returns false if the receiver rejects the definition.
-bool Objects::SendObjectFile(TFCODE code, std::string_view bytes, FLTOBJECTDEF& block, Item& item) {
+bool EmbeddedObjectImporter::SendObjectFile(TFCODE code, std::string_view bytes, FLTOBJECTDEF& block,
+                                            Item& item) {
   if (sentNames_.contains(item.text)) return true;
   if (flt::ToStringView(block.file).empty())
     block.file = (item.placement->temporaryFile = MakeFilePath()).c_str();
@@ -100,7 +101,7 @@ bool Objects::SendObjectFile(TFCODE code, std::string_view bytes, FLTOBJECTDEF& 
   return true;
 }
 
-std::string Objects::MakeFilePath() {
+std::string EmbeddedObjectImporter::MakeFilePath() {
   if (const int error = folder_.Create())
     flt::Fail(out_.FailWithReason(TFERR_FILE, out_.FileErrorText(error)));
   return folder_.GetPath() + "/object" + std::to_string(++fileCount_);

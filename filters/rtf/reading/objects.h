@@ -35,9 +35,9 @@ struct EmbeddedObject {
 // Defines pictures and objects. Each is sent only once, even if the document contains several copies. The
 // returned items have no text attributes yet. If the receiver rejects an object, the functions return
 // nullopt.
-class Objects {
+class EmbeddedObjectImporter {
  public:
-  explicit Objects(const flt::CFromFilter& out) : out_(out) {}
+  explicit EmbeddedObjectImporter(const flt::CFromFilter& out) : out_(out) {}
 
   std::optional<Item> DefinePicture(const Picture& picture);
   // Asks the receiver whether it accepts embedded objects. This happens before their data is read, because it

@@ -283,7 +283,7 @@ void Parser::ProcessTableBreak(Word word) {
   nestedCellEnd_ = word == kNestedCell || isTooEarly ? tokenCount_ : 0;
   if (isTooEarly) return;
   hasParagraphFormat_ = false;
-  Story& story = *CurrentGroup().story;
+  ParagraphBuilder& story = *CurrentGroup().story;
   if (word == kNestedCell || word == kNestedRow || CurrentGroup().isInCell) {
     story.MarkNestedTable();
     if (word == kNestedCell || word == kCell)

@@ -54,7 +54,7 @@ class Parser {
     CharacterState characters;
     ParagraphState paragraph;
     std::shared_ptr<const Link> link;
-    Story* story = nullptr;
+    ParagraphBuilder* story = nullptr;
     std::string* collectedText = nullptr;  // if not null, text is added here in UTF-8 instead of to the story
     bool isMuted = false;                  // The text is ignored.
     bool isListText = false;               // The text is the number or bullet of a list item.
@@ -153,14 +153,14 @@ class Parser {
   const flt::CFromFilter& out_;
   const Options options_;
   Tokenizer tokens_;
-  DocumentSurvey survey_;
+  DocumentPrescan survey_;
   Fonts fonts_;
-  Formatter formatter_;
-  Levels levels_;
-  Objects objects_;
+  FormattingParser formatter_;
+  OutlineLevelConverter levels_;
+  EmbeddedObjectImporter objects_;
   Receiver receiver_;
   RecordSender records_;
-  Story body_;
+  ParagraphBuilder body_;
 
   std::vector<Group> groups_;  // Enough memory is reserved, so that references to groups remain valid.
   bool hasBegun_ = false;      // The first record has begun.

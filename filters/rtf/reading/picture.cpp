@@ -110,7 +110,7 @@ std::string ReadBinaryData(Tokenizer& tokens) {
   return data.Take();
 }
 
-std::optional<Picture> ReadPicture(Tokenizer& tokens, Formatter& formatter) {
+std::optional<Picture> ReadPicture(Tokenizer& tokens, FormattingParser& formatter) {
   Picture picture;
   Header header;
   DataReader data;

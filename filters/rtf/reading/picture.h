@@ -19,7 +19,7 @@ struct Picture {
 
 // Reads everything up to the closing brace of the picture's group. Returns nullopt if the picture is empty,
 // damaged or in an unsupported format.
-std::optional<Picture> ReadPicture(Tokenizer& tokens, Formatter& formatter);
+std::optional<Picture> ReadPicture(Tokenizer& tokens, FormattingParser& formatter);
 // Returns the hexadecimal and binary data in the rest of the group.
 std::string ReadBinaryData(Tokenizer& tokens);
 

@@ -119,7 +119,7 @@ void Parser::ReadTextBox(bool isWordArt) {
   ++objectCount_;
   Group& inner = EnterShapeContent();
   inner.shapeWidth = inner.shapeHeight = 0;
-  Story* const story = IsContentVisible() ? inner.story : nullptr;
+  ParagraphBuilder* const story = IsContentVisible() ? inner.story : nullptr;
   inner.isInCell |= inner.paragraph.isInTable;
   inner.pageBreakBeforeBox = CurrentParagraph().pageBreak;
   inner.paragraph = plainParagraph_;

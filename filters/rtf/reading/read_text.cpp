@@ -114,7 +114,8 @@ bool Parser::ReadTextDestination(const Token& word) {
 
 Blocks Parser::ReadStory() {
   Blocks blocks;
-  const auto story = std::make_unique<Story>([&](Block&& block) { blocks.push_back(std::move(block)); });
+  const auto story =
+      std::make_unique<ParagraphBuilder>([&](Block&& block) { blocks.push_back(std::move(block)); });
   Group& inner = EnterGroup();
   inner.characters = plainCharacters_;
   inner.paragraph = plainParagraph_;
@@ -132,7 +133,7 @@ Blocks Parser::ReadStory() {
 // The receiver keeps the first header and the first footer that it gets. Therefore, empty ones are skipped,
 // and so are those for left or first pages if the section has a general one.
 void Parser::ReadHeader(const Token& word) {
-  const DocumentSurvey::Section section = survey_.GetSectionAt(word.offset);
+  const DocumentPrescan::Section section = survey_.GetSectionAt(word.offset);
   const bool isHeader = word.word == kHeader || word.word == kOtherHeader;
   const bool isReplaced =
       (word.word == kOtherHeader && section.hasHeader) || (word.word == kOtherFooter && section.hasFooter);
@@ -144,7 +145,7 @@ void Parser::ReadHeader(const Token& word) {
   const Blocks blocks = ReadStory();
   isInHeader_ = false;
   if (std::ranges::none_of(blocks, HasContent) || out_.Send(isHeader ? TF_HEADER : TF_FOOTER) != 0) return;
-  Sender(receiver_).SendBlocks(blocks);
+  ParagraphAndTableImporter(receiver_).SendBlocks(blocks);
   out_.Send(isHeader ? TF_END_HEADER : TF_END_FOOTER);
 }
 
@@ -192,7 +193,7 @@ void Parser::ReadBookmark() {
 }
 
 void Parser::ReadListText() {
-  Story& story = *CurrentGroup().story;
+  ParagraphBuilder& story = *CurrentGroup().story;
   const bool isFirst = !story.HasContent();
   EnterGroup().isListText = true;
   ReadRestOfGroup();

@@ -53,7 +53,7 @@ void Receiver::SendText(std::string_view text) const {
   out.SendText(text.substr(start));
 }
 
-void Sender::SendBlocks(const Blocks& blocks) {
+void ParagraphAndTableImporter::SendBlocks(const Blocks& blocks) {
   bool followsBlock = false;
   for (const Block& block : blocks) {
     const bool isSeparated = followsTable_ && std::holds_alternative<Paragraph>(block);
@@ -62,18 +62,18 @@ void Sender::SendBlocks(const Blocks& blocks) {
   }
 }
 
-bool Sender::IsBlockVisible(const Block& block) {
+bool ParagraphAndTableImporter::IsBlockVisible(const Block& block) {
   const Paragraph* paragraph = std::get_if<Paragraph>(&block);
   return !paragraph || paragraph->IsVisible();
 }
 
-void Sender::SendBlock(const Block& block) {
+void ParagraphAndTableImporter::SendBlock(const Block& block) {
   if (const Paragraph* paragraph = std::get_if<Paragraph>(&block)) return SendParagraph(*paragraph);
   SendTable(std::get<Table>(block));
 }
 
-void Sender::SendTable(const Table& table) {
-  const Grid grid = MakeGrid(table);
+void ParagraphAndTableImporter::SendTable(const Table& table) {
+  const TableGrid grid = MakeGrid(table);
   // If the receiver doesn't support tables, it gets the paragraphs of all cells one after another.
   const bool isTaken = out_.Send(TF_BEGIN_TABLE, nullptr, FLTTABLE_AUTOMATIC) == 0;
   bool followsParagraph = false;
@@ -98,7 +98,7 @@ void Sender::SendTable(const Table& table) {
   followsTable_ = isTaken;
 }
 
-void Sender::SendParagraph(const Paragraph& paragraph) {
+void ParagraphAndTableImporter::SendParagraph(const Paragraph& paragraph) {
   followsTable_ = false;
   if (paragraph.IsVisible()) SendParagraphFormat(paragraph);
   for (const Item& item : paragraph.items) SendItem(item);
@@ -107,7 +107,7 @@ void Sender::SendParagraph(const Paragraph& paragraph) {
   if (characters_ && characters_->mask) characters_.reset();
 }
 
-void Sender::SendParagraphFormat(const Paragraph& paragraph) {
+void ParagraphAndTableImporter::SendParagraphFormat(const Paragraph& paragraph) {
   const ParagraphState& state = paragraph.state;
   Style* const style = state.style;
   if (style && !style->isLevel && !style->isRejected)
@@ -125,7 +125,7 @@ void Sender::SendParagraphFormat(const Paragraph& paragraph) {
   if (format.mask) out_.Send(TF_PARAFORMAT, &format);
 }
 
-void Sender::SendItem(const Item& item) {
+void ParagraphAndTableImporter::SendItem(const Item& item) {
   if (item.code == TF_JUMPDEST) {
     out_.Send(item.code, item.text.c_str());
   } else if (item.code == TF_PAGE_BREAK) {
@@ -144,21 +144,21 @@ void Sender::SendItem(const Item& item) {
   }
 }
 
-void Sender::SendNote(const Item& item) {
+void ParagraphAndTableImporter::SendNote(const Item& item) {
   SetLink(nullptr);
   const FLTPOPUPLINK popup;
   if (out_.Send(TF_POPUP_LINK, &popup) != 0) {
     SetAttributes(item.attributes);
     return receiver_.SendText(item.text + ' ' + PlainText(*item.note) + ' ');
   }
-  Sender(receiver_).SendBlocks(*item.note);
+  ParagraphAndTableImporter(receiver_).SendBlocks(*item.note);
   out_.Send(TF_START_LINK_TEXT);
   SetAttributes(item.attributes);
   receiver_.SendText(item.text);
   out_.Send(TF_END_LINK);
 }
 
-void Sender::SetLink(const std::shared_ptr<const Link>& link) {
+void ParagraphAndTableImporter::SetLink(const std::shared_ptr<const Link>& link) {
   if (link == link_) return;
   if (std::exchange(isLinkOpen_, false)) out_.Send(TF_END_LINK);
   link_ = link;
@@ -169,7 +169,7 @@ void Sender::SetLink(const std::shared_ptr<const Link>& link) {
   isLinkOpen_ = answer == 0;
 }
 
-void Sender::SetStyle(Style* style) {
+void ParagraphAndTableImporter::SetStyle(Style* style) {
   if (style == style_) return;
   if (style_) out_.Send(TF_END_CHAR_STYLE, std::exchange(style_, nullptr)->name.c_str());
   if (!style || style->isRejected) return;
@@ -177,11 +177,11 @@ void Sender::SetStyle(Style* style) {
   if (!style->isRejected) style_ = style;
 }
 
-bool Sender::IsDirect(const Style& style) const {
+bool ParagraphAndTableImporter::IsDirect(const Style& style) const {
   return style.isRejected || (style.isLevel && &style != levelStyle_);
 }
 
-void Sender::SetAttributes(const TextAttributes& attributes) {
+void ParagraphAndTableImporter::SetAttributes(const TextAttributes& attributes) {
   SetStyle(attributes.style);
   flt::CFltChar base, wanted;
   for (const Style* style : {paragraphStyle_, static_cast<const Style*>(attributes.style)}) {

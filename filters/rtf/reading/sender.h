@@ -17,14 +17,14 @@ struct Receiver {
 
   const flt::CFromFilter& out;
   const Tokenizer& tokens;
-  const Formatter& formatter;
+  const FormattingParser& formatter;
   bool acceptsFragments = true;
 };
 
 // Sends a note or a header.
-class Sender {
+class ParagraphAndTableImporter {
  public:
-  explicit Sender(Receiver& receiver) : receiver_(receiver), out_(receiver.out) {}
+  explicit ParagraphAndTableImporter(Receiver& receiver) : receiver_(receiver), out_(receiver.out) {}
 
   void SendBlocks(const Blocks& blocks);
 
@@ -59,10 +59,10 @@ class Sender {
 };
 
 // Sends the body, whose paragraphs become records. The first record must already have begun.
-class RecordSender : Sender {
+class RecordSender : ParagraphAndTableImporter {
  public:
-  RecordSender(Receiver& receiver, Levels& levels, bool avoidsEmptyRecords)
-      : Sender(receiver), levels_(levels), avoidsEmptyRecords_(avoidsEmptyRecords) {}
+  RecordSender(Receiver& receiver, OutlineLevelConverter& levels, bool avoidsEmptyRecords)
+      : ParagraphAndTableImporter(receiver), levels_(levels), avoidsEmptyRecords_(avoidsEmptyRecords) {}
 
   void SendRecordBlock(const Block& block);
 
@@ -74,7 +74,7 @@ class RecordSender : Sender {
   Last BeginParagraph(const Paragraph& paragraph, bool startsPage);
   void BeginRecord();
 
-  Levels& levels_;
+  OutlineLevelConverter& levels_;
   const bool avoidsEmptyRecords_;
   Last last_ = Last::kNothing;
   bool hasPageBreak_ = false;   // whether the current record has a page break

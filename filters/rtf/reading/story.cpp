@@ -24,7 +24,7 @@ void Append(Paragraph&& paragraph, std::vector<Paragraph>& cell) {
 
 }  // namespace
 
-void Story::Add(Item item, const ParagraphState& format) {
+void ParagraphBuilder::Add(Item item, const ParagraphState& format) {
   std::vector<Item>& items = paragraph_.items;
   if (item.IsContent()) {
     paragraph_.hasContent = true;
@@ -39,12 +39,12 @@ void Story::Add(Item item, const ParagraphState& format) {
   }
 }
 
-void Story::AddAccent(char32_t accent) {
+void ParagraphBuilder::AddAccent(char32_t accent) {
   if (!paragraph_.items.empty() && paragraph_.items.back().code == TF_TEXT)
     platform::AppendTransliterated(accent, &paragraph_.items.back().text);
 }
 
-void Story::EndListNumber() {
+void ParagraphBuilder::EndListNumber() {
   const auto shows = [](const Item& item) {
     return item.IsContent() && (item.code != TF_TEXT || !std::ranges::all_of(item.text, platform::IsSpace));
   };
@@ -54,7 +54,7 @@ void Story::EndListNumber() {
   paragraph_.hasContent = false;
 }
 
-bool Story::RemoveTextAfterPageNumber() {
+bool ParagraphBuilder::RemoveTextAfterPageNumber() {
   std::vector<Item>& items = paragraph_.items;
   size_t length = 0;
   for (auto item = items.rbegin(); item != items.rend(); ++item) {
@@ -71,7 +71,7 @@ bool Story::RemoveTextAfterPageNumber() {
   return false;
 }
 
-std::optional<Item> Story::TakeNoteMark() {
+std::optional<Item> ParagraphBuilder::TakeNoteMark() {
   std::vector<Item>& items = paragraph_.items;
   if (items.empty() || items.back().code != TF_TEXT) return std::nullopt;
   const std::string& before = items.size() > 1 ? items[items.size() - 2].text : std::string();
@@ -83,7 +83,7 @@ std::optional<Item> Story::TakeNoteMark() {
   return mark;
 }
 
-void Story::EndParagraph(const ParagraphState& format) {
+void ParagraphBuilder::EndParagraph(const ParagraphState& format) {
   // A page break directly before this paragraph mark has already ended the paragraph.
   if (std::exchange(paragraph_.followsPageBreak, false) && !paragraph_.hasContent) return;
   paragraph_.state = format;
@@ -91,17 +91,17 @@ void Story::EndParagraph(const ParagraphState& format) {
   StoreParagraph();
 }
 
-void Story::EndCell(ParagraphState format) {
+void ParagraphBuilder::EndCell(ParagraphState format) {
   format.isInTable = true;
   EndParagraph(format);
   row_.push_back(std::exchange(cell_, {}));
 }
 
-void Story::EndUnmarkedParagraph() {
+void ParagraphBuilder::EndUnmarkedParagraph() {
   if (paragraph_.hasContent) StoreParagraph();
 }
 
-void Story::BreakPage(bool isInTable) {
+void ParagraphBuilder::BreakPage(bool isInTable) {
   Paragraph next;
   if (!paragraph_.hasContent || paragraph_.hasOnlyNumber) {
     next = std::exchange(paragraph_, {});
@@ -115,7 +115,7 @@ void Story::BreakPage(bool isInTable) {
   paragraph_.followsPageBreak = true;
 }
 
-void Story::EndRow() {
+void ParagraphBuilder::EndRow() {
   if (paragraph_.hasContent) Append(std::exchange(paragraph_, {}), cell_);
   if (!cell_.empty()) row_.push_back(std::exchange(cell_, {}));
   if (row_.empty()) return;
@@ -128,14 +128,14 @@ void Story::EndRow() {
     for (Paragraph& paragraph : cell) SendParagraph(std::move(paragraph));
 }
 
-void Story::FinishStory() {
+void ParagraphBuilder::FinishStory() {
   EndUnmarkedParagraph();
   EndTable();
   SendLastParagraph();
   if (!paragraph_.items.empty()) onBlock_(std::exchange(paragraph_, {}));
 }
 
-void Story::StoreParagraph() {
+void ParagraphBuilder::StoreParagraph() {
   Paragraph paragraph = std::exchange(paragraph_, {});
   const size_t afterPageCount = std::exchange(pageCountAt_, std::nullopt).value_or(SIZE_MAX);
   if (afterPageCount < paragraph.items.size() && paragraph.items[afterPageCount].code == TF_TEXT) {
@@ -148,18 +148,18 @@ void Story::StoreParagraph() {
   SendParagraph(std::move(paragraph));
 }
 
-void Story::SendParagraph(Paragraph&& paragraph) {
+void ParagraphBuilder::SendParagraph(Paragraph&& paragraph) {
   if (last_) AdjustAdjacentParagraphs(*last_, paragraph);
   SendLastParagraph();
   last_ = std::move(paragraph);
 }
 
-void Story::SendLastParagraph() {
+void ParagraphBuilder::SendLastParagraph() {
   if (last_) onBlock_(std::move(*last_));
   last_.reset();
 }
 
-void Story::EndTable() {
+void ParagraphBuilder::EndTable() {
   EndRow();
   if (table_.rows.empty()) return;
   SendLastParagraph();

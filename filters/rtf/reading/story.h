@@ -9,10 +9,10 @@
 
 namespace rtf::reading {
 
-class Story {
+class ParagraphBuilder {
  public:
   // `take` receives each paragraph or table as soon as it is complete.
-  explicit Story(std::function<void(Block&&)> take) : onBlock_(std::move(take)) {}
+  explicit ParagraphBuilder(std::function<void(Block&&)> take) : onBlock_(std::move(take)) {}
 
   // `format` is the format of the paragraph, unless a paragraph mark with a different format follows.
   void Add(Item item, const ParagraphState& format);

@@ -6,8 +6,8 @@ namespace rtf::reading {
 namespace {
 
 // Collects data about the document up to the brace that ends it.
-void CollectData(Tokenizer& tokens, DocumentSurvey& survey) {
-  DocumentSurvey::Section* section = &survey.sections.rbegin()->second;
+void CollectData(Tokenizer& tokens, DocumentPrescan& survey) {
+  DocumentPrescan::Section* section = &survey.sections.rbegin()->second;
   size_t depthOfStyles = SIZE_MAX;
   while (const Token* token = tokens.NextTokenInGroup(1)) {
     survey.hasStyleSheet |= token->IsWord(Word::kStyleSheet);
@@ -53,13 +53,13 @@ uint64_t FindTextAfterEnd(Tokenizer& tokens) {
 
 }  // namespace
 
-DocumentSurvey::Section DocumentSurvey::GetSectionAt(uint64_t offset) const {
+DocumentPrescan::Section DocumentPrescan::GetSectionAt(uint64_t offset) const {
   return std::prev(sections.upper_bound(offset))->second;
 }
 
-DocumentSurvey SurveyDocument(Tokenizer& tokens) {
+DocumentPrescan SurveyDocument(Tokenizer& tokens) {
   const Tokenizer::State start = tokens.GetState();
-  DocumentSurvey survey{.sections = {{0, {}}}};
+  DocumentPrescan survey{.sections = {{0, {}}}};
   CollectData(tokens, survey);
   if (const uint64_t last = FindTextAfterEnd(tokens)) {
     tokens.SetTextEnd(last);

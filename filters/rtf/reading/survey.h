@@ -9,7 +9,7 @@
 
 namespace rtf::reading {
 
-struct DocumentSurvey {
+struct DocumentPrescan {
   struct Section {
     // Headers and footers that are only for left or first pages are ignored.
     bool hasHeader = false, hasFooter = false;
@@ -28,6 +28,6 @@ struct DocumentSurvey {
 
 // Reads the rest of the document, and returns to the current position. Also tells the tokenizer where the
 // text of the document ends.
-DocumentSurvey SurveyDocument(Tokenizer& tokens);
+DocumentPrescan SurveyDocument(Tokenizer& tokens);
 
 }  // namespace rtf::reading

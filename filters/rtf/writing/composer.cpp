@@ -24,7 +24,7 @@ constexpr StyleCodes kStyleCodes[] = {
     {StyleKind::kLink, TF_DEFINE_LINK_STYLE, TF_NONE, TF_NONE},
 };
 
-Section& NoteMark(Section& out) {
+RtfTextBuffer& NoteMark(RtfTextBuffer& out) {
   return out.Open().Word("super").Word("chftn").Close();
 }
 
@@ -38,8 +38,8 @@ RtfDocumentWriter::RtfDocumentWriter(const flt::CFilter& filter, flt::OutputFile
       information_(document_.scratch),
       headers_(document_.scratch),
       body_(document_.scratch),
-      pictures_(Objects::Kind::kPicture, document_, filter),
-      embedded_(Objects::Kind::kEmbedded, document_, filter) {
+      pictures_(ObjectWriter::Kind::kPicture, document_, filter),
+      embedded_(ObjectWriter::Kind::kEmbedded, document_, filter) {
   information_.Open().Word("info");
   stories_.emplace_back(Kind::kBody, document_, body_);
 }
@@ -66,12 +66,13 @@ void RtfDocumentWriter::FinishDocument() {
   information_.Word("widowctrl").Word("enddoc").Word("aenddoc").Word("fet", 1).Word("aftnnar").Word("sectd");
 
   // The styles must be written first, because they may use additional fonts and colors.
-  Section head(document_.scratch), styles(document_.scratch);
+  RtfTextBuffer head(document_.scratch), styles(document_.scratch);
   document_.styles.Write(styles, document_.formats);
   head.Open().Word("rtf", 1).Word("ansi").Word("ansicpg", 1252);
   head.Word("deff", document_.formats.GetDefaultFont(document_.styles.GetNormalStyle().characters));
   document_.formats.WriteFontAndColorTables(head);
-  for (Section* section : {&head, &styles, &information_, &headers_, &body_}) section->CopyToFile(output_);
+  for (RtfTextBuffer* section : {&head, &styles, &information_, &headers_, &body_})
+    section->CopyToFile(output_);
 }
 
 int32_t RtfDocumentWriter::WriteContent(const flt::Code& code) {
@@ -177,7 +178,7 @@ void RtfDocumentWriter::BeginLink(std::string instruction, const char* style) {
 int32_t RtfDocumentWriter::WriteObject(const flt::Code& code) {
   const bool isEmbedded =
       code.code == TF_OK_OLE_OBJECT || code.code == TF_DEFINE_OLE_OBJECT || code.code == TF_OLE_OBJECT;
-  Objects& objects = isEmbedded ? embedded_ : pictures_;
+  ObjectWriter& objects = isEmbedded ? embedded_ : pictures_;
   switch (code.code) {
     case TF_OK_BRIXA_OBJECT:
     case TF_OK_OLE_OBJECT:
@@ -272,7 +273,7 @@ int32_t RtfDocumentWriter::BeginHeader(std::string_view headerWord) {
 
 int32_t RtfDocumentWriter::BeginNote() {
   if (stories_.back().kind == Kind::kHeader) return TFERR_REFUSED;
-  Section& out = NoteMark(Current().GetNoteMarkOutput());
+  RtfTextBuffer& out = NoteMark(Current().GetNoteMarkOutput());
   if (stories_.back().kind == Kind::kNote) {
     Current().BeginInnerNote();
   } else {
@@ -305,7 +306,7 @@ void RtfDocumentWriter::Generate(uintptr_t valueKind) {
                                       {"SAVEDATE", ""}};
   if (valueKind - 1 >= std::size(kGenerated)) return;
   const auto& [instruction, word] = kGenerated[valueKind - 1];
-  Section& out = Current().Run();
+  RtfTextBuffer& out = Current().Run();
   if (instruction.empty()) return out.Word(word), void();
   out.Open().Word("field").Word("fldedit").Open().Word("fldinst").Text(instruction).Close();
   out.Open().Word("fldrslt");

@@ -20,11 +20,12 @@ class RtfDocumentWriter {
  private:
   enum class Kind { kBody, kHeader, kNote };
   struct OpenStory {
-    OpenStory(Kind kind, Document& document, Section& out) : kind(kind), out(out), story(document, out) {}
+    OpenStory(Kind kind, Document& document, RtfTextBuffer& out)
+        : kind(kind), out(out), story(document, out) {}
 
     Kind kind;
-    Section& out;
-    Story story;
+    RtfTextBuffer& out;
+    ParagraphWriter story;
   };
 
   // These functions return TFERR_NOT_HANDLED for codes that they don't support.
@@ -35,8 +36,8 @@ class RtfDocumentWriter {
   int32_t WriteNestedText(const flt::Code& code);
   int32_t WriteInformation(const flt::Code& code);
 
-  Story& Current() { return stories_.back().story; }
-  Section& TextSection() { return isInInformation_ ? information_ : Current().Run(); }
+  ParagraphWriter& Current() { return stories_.back().story; }
+  RtfTextBuffer& TextSection() { return isInInformation_ ? information_ : Current().Run(); }
   void BeginLink(std::string instruction, const char* style);
   int32_t BeginDocumentProperty(std::string_view propertyWord);
   int32_t EndDocumentProperty();
@@ -48,8 +49,8 @@ class RtfDocumentWriter {
   const flt::CFilter& filter_;
   flt::OutputFile& output_;
   Document document_;
-  Section information_, headers_, body_;
-  Objects pictures_, embedded_;
+  RtfTextBuffer information_, headers_, body_;
+  ObjectWriter pictures_, embedded_;
   std::deque<OpenStory> stories_;  // the body, followed by the header, footer or note that is open
   bool isInInformation_ = false;
 };

@@ -51,7 +51,7 @@ std::string_view GetFace(const tagTAVCHARA& format) {
   return {format.fontName, strnlen(format.fontName, sizeof format.fontName)};
 }
 
-void WriteOffset(Section& out, int64_t twips) {
+void WriteOffset(RtfTextBuffer& out, int64_t twips) {
   if (twips == 0) {
     out.Word("nosupersub");
   } else {
@@ -59,7 +59,7 @@ void WriteOffset(Section& out, int64_t twips) {
   }
 }
 
-void WriteLineSpacing(Section& out, const tagTAVPARA& format) {
+void WriteLineSpacing(RtfTextBuffer& out, const tagTAVPARA& format) {
   const bool hasHeight = format.mask & TAVPARA_LINEHEIGHT && format.lineHeight != 0;
   int64_t height = hasHeight ? format.lineHeight : kSingleLine;
   if (format.mask & TAVPARA_LINESPACING)
@@ -67,7 +67,7 @@ void WriteLineSpacing(Section& out, const tagTAVPARA& format) {
   out.Word("sl", height).Word("slmult", !hasHeight);
 }
 
-void WriteTab(Section& out, const tagTAVTAB& tab) {
+void WriteTab(RtfTextBuffer& out, const tagTAVTAB& tab) {
   constexpr const char* kKinds[] = {nullptr, "tqc", "tqr", "tqdec"};
   constexpr const char* kLeaders[] = {nullptr, "tldot", "tldot", "tlhyph", "tlul", "tlul", "tlul", "tlul"};
   for (const char* word : {kKinds[tab.kind & 3], kLeaders[tab.kind >> 4 & 7]})
@@ -77,7 +77,7 @@ void WriteTab(Section& out, const tagTAVTAB& tab) {
                                                    : tab.position);
 }
 
-void WriteFont(Section& out, size_t number, const tagTAVCHARA& font) {
+void WriteFont(RtfTextBuffer& out, size_t number, const tagTAVCHARA& font) {
   constexpr std::string_view kFamilies[] = {"fnil", "froman", "fswiss", "fmodern", "fscript", "fdecor"};
   // The numbers of the character sets ANSI, OEM and symbols: first in an infobase, then in RTF. All other
   // character sets have the same number in both.
@@ -95,7 +95,7 @@ PageSize PageSize::OfPaper() {
   return platform::IsLetterUsual() ? PageSize{12240, 15840} : PageSize{11906, 16838};
 }
 
-void FormatWriter::WriteCharacterFormat(Section& out, const tagTAVCHARA& format) {
+void FormattingWriter::WriteCharacterFormat(RtfTextBuffer& out, const tagTAVCHARA& format) {
   for (const auto& [bit, member, word] : kSwitches)
     if (format.mask & bit) {
       if (format.*member)
@@ -113,14 +113,14 @@ void FormatWriter::WriteCharacterFormat(Section& out, const tagTAVCHARA& format)
 
 // If characters and their style both have shading, LibreOffice doesn't display it. Therefore, the shading of
 // styles is written only as "cb", but not as "chcbpat".
-void FormatWriter::WriteStyleCharacterFormat(Section& out, const tagTAVCHARA& format) {
+void FormattingWriter::WriteStyleCharacterFormat(RtfTextBuffer& out, const tagTAVCHARA& format) {
   tagTAVCHARA unshaded = format;
   unshaded.mask &= ~TAVCHAR_BACKCOLOR;
   WriteCharacterFormat(out, unshaded);
   if (const size_t color = FindOrAddBackColor(format)) out.Word("cb", color);
 }
 
-void FormatWriter::WriteParagraphFormat(Section& out, const tagTAVPARA& format) {
+void FormattingWriter::WriteParagraphFormat(RtfTextBuffer& out, const tagTAVPARA& format) {
   constexpr std::string_view kAlignments[] = {"ql", "qc", "qr", "qj"};
   if (format.mask & TAVPARA_ALIGNMENT && format.alignment < std::size(kAlignments))
     out.Word(kAlignments[format.alignment]);
@@ -153,17 +153,17 @@ void FormatWriter::WriteParagraphFormat(Section& out, const tagTAVPARA& format) 
   if (format.mask & TAVPARA_FLAG2 && format.flag2) out.Word("keepn");
 }
 
-void FormatWriter::Border(Section& out, std::string_view side, const tagTAVBORDER& border) {
+void FormattingWriter::Border(RtfTextBuffer& out, std::string_view side, const tagTAVBORDER& border) {
   if (border.width <= 0) return;
   out.Word(side).Word("brdrs").Word("brdrw", border.width).Word("brsp", border.space);
   out.Word("brdrcf", FindOrAddColor(border.color));
 }
 
-void FormatWriter::WriteShading(Section& out, std::string_view word, const tagTAVSHADE& shading) {
+void FormattingWriter::WriteShading(RtfTextBuffer& out, std::string_view word, const tagTAVSHADE& shading) {
   if (shading.pattern == kSolid) out.Word(word, FindOrAddColor(shading.color));
 }
 
-size_t FormatWriter::GetDefaultFont(const tagTAVCHARA& normalFormat) {
+size_t FormattingWriter::GetDefaultFont(const tagTAVCHARA& normalFormat) {
   if (normalFormat.mask & TAVCHAR_FONT) return Font(normalFormat);
   if (fonts_.empty()) return 0;
   // Adds a standard font. Otherwise, all text without a font would use the first font in the table, which may
@@ -173,7 +173,7 @@ size_t FormatWriter::GetDefaultFont(const tagTAVCHARA& normalFormat) {
   return Font(standard);
 }
 
-void FormatWriter::WriteFontAndColorTables(Section& out) const {
+void FormattingWriter::WriteFontAndColorTables(RtfTextBuffer& out) const {
   out.EndLine().Open().Word("fonttbl");
   for (size_t i = 0; i < fonts_.size(); ++i) WriteFont(out, i, fonts_[i]);
   out.Close().EndLine().Open().Word("colortbl").EndEntry();
@@ -182,7 +182,7 @@ void FormatWriter::WriteFontAndColorTables(Section& out) const {
   out.Close();
 }
 
-size_t FormatWriter::Font(const tagTAVCHARA& format) {
+size_t FormattingWriter::Font(const tagTAVCHARA& format) {
   const uint8_t foreignSet = flt::FltForeignCodePage(format.charSet) ? format.charSet : 0;
   const auto [entry, isNew] =
       fontNumbers_.try_emplace({std::string(GetFace(format)), foreignSet}, fonts_.size());
@@ -190,11 +190,11 @@ size_t FormatWriter::Font(const tagTAVCHARA& format) {
   return entry->second;
 }
 
-size_t FormatWriter::FindOrAddBackColor(const tagTAVCHARA& format) {
+size_t FormattingWriter::FindOrAddBackColor(const tagTAVCHARA& format) {
   return format.mask & TAVCHAR_BACKCOLOR ? FindOrAddColor(format.backColor) : 0;
 }
 
-size_t FormatWriter::FindOrAddColor(uint32_t color) {
+size_t FormattingWriter::FindOrAddColor(uint32_t color) {
   if (color & TAVCOLOR_SPECIAL) return 0;
   const auto [entry, isNew] = colorNumbers_.try_emplace(color & kRgb, colors_.size() + 1);
   if (isNew) colors_.push_back(color & kRgb);

@@ -22,21 +22,21 @@ struct PageSize {
   int32_t width, height;
 };
 
-class FormatWriter {
+class FormattingWriter {
  public:
   // These functions write only the attributes that are set in the mask.
-  void WriteCharacterFormat(Section& out, const tagTAVCHARA& format);
-  void WriteStyleCharacterFormat(Section& out, const tagTAVCHARA& format);
-  void WriteParagraphFormat(Section& out, const tagTAVPARA& format);
+  void WriteCharacterFormat(RtfTextBuffer& out, const tagTAVCHARA& format);
+  void WriteStyleCharacterFormat(RtfTextBuffer& out, const tagTAVCHARA& format);
+  void WriteParagraphFormat(RtfTextBuffer& out, const tagTAVPARA& format);
   // Writes nothing if a border has no width, or if shading isn't solid.
-  void Border(Section& out, std::string_view side, const tagTAVBORDER& border);
-  void WriteShading(Section& out, std::string_view word, const tagTAVSHADE& shading);
+  void Border(RtfTextBuffer& out, std::string_view side, const tagTAVBORDER& border);
+  void WriteShading(RtfTextBuffer& out, std::string_view word, const tagTAVSHADE& shading);
 
   // Returns the font for text that doesn't specify one. This is the font of `normalFormat`, or else a
   // standard font.
   size_t GetDefaultFont(const tagTAVCHARA& normalFormat);
   // Writes the tables of all fonts and colors that have been used.
-  void WriteFontAndColorTables(Section& out) const;
+  void WriteFontAndColorTables(RtfTextBuffer& out) const;
 
  private:
   size_t Font(const tagTAVCHARA& format);

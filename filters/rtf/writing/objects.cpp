@@ -15,7 +15,7 @@ constexpr uint16_t kOle1Version = 0x0100;
 
 }  // namespace
 
-void Objects::ProvideFilePath(std::string_view name, FLTOBJECTDEF* block) {
+void ObjectWriter::ProvideFilePath(std::string_view name, FLTOBJECTDEF* block) {
   Object& object = objects_[std::string(name)];
   if (!block) return;
   block->flags |= FLTOBJECT_WANTS_SIZE;
@@ -25,7 +25,7 @@ void Objects::ProvideFilePath(std::string_view name, FLTOBJECTDEF* block) {
   block->file = object.path.c_str();
 }
 
-void Objects::DefineObject(std::string_view name, const FLTOBJECTDEF& block) {
+void ObjectWriter::DefineObject(std::string_view name, const FLTOBJECTDEF& block) {
   Object& object = objects_[std::string(name)];
   std::optional<std::string> bytes = flt::ReadFileStart(block.file ? block.file : object.path);
   // If the file can't be deleted here, it is deleted together with its folder.
@@ -39,7 +39,8 @@ void Objects::DefineObject(std::string_view name, const FLTOBJECTDEF& block) {
   }
 }
 
-int32_t Objects::PlaceObject(std::string_view name, const tagTAVXPICTURE* placement, Story& story) {
+int32_t ObjectWriter::PlaceObject(std::string_view name, const tagTAVXPICTURE* placement,
+                                  ParagraphWriter& story) {
   const std::string key(name);
   if (kind_ == Kind::kPicture && !objects_.contains(key)) return 0;
   Object& object = objects_[key];
@@ -48,7 +49,7 @@ int32_t Objects::PlaceObject(std::string_view name, const tagTAVXPICTURE* placem
     return TFERR_NOT_MADE;
   }
 
-  Section& out = story.Run();
+  RtfTextBuffer& out = story.Run();
   if (object.stream) {
     out.Open().Word("object").Word(object.isLinked ? "objlink" : "objemb");
     WriteBytes(out.OpenOptionalGroup("objdata"), *object.stream);
@@ -62,8 +63,8 @@ int32_t Objects::PlaceObject(std::string_view name, const tagTAVXPICTURE* placem
 
 // Detects the format from the data. Import filters pass pictures on in their original format, even if a
 // different one was requested.
-std::optional<Objects::Picture> Objects::StorePictureBytes(std::string_view bytes, int64_t width,
-                                                           int64_t height) {
+std::optional<ObjectWriter::Picture> ObjectWriter::StorePictureBytes(std::string_view bytes, int64_t width,
+                                                                     int64_t height) {
   if (bytes.starts_with("\x89PNG\r\n\x1A\n"))
     return Picture{Format::kPng, store_.Write(bytes), width, height};
   if (bytes.starts_with("\xFF\xD8\xFF")) return Picture{Format::kJpeg, store_.Write(bytes), width, height};
@@ -74,8 +75,8 @@ std::optional<Objects::Picture> Objects::StorePictureBytes(std::string_view byte
                  width ? width : own.width, height ? height : own.height};
 }
 
-void Objects::StoreEmbeddedObject(std::string bytes, uint16_t version, Object& object) {
-  std::optional<ole::Presentation> shown;
+void ObjectWriter::StoreEmbeddedObject(std::string bytes, uint16_t version, Object& object) {
+  std::optional<ole::ObjectPicture> shown;
   if (version == kOle1Version) {
     if (bytes.empty()) return;
     object.stream = store_.Write(bytes);
@@ -89,16 +90,16 @@ void Objects::StoreEmbeddedObject(std::string bytes, uint16_t version, Object& o
   }
   if (!shown) return;
   const int64_t width = ole::HimetricToTwips(shown->width), height = ole::HimetricToTwips(shown->height);
-  object.picture = shown->kind == ole::Presentation::Kind::kBitmap
+  object.picture = shown->kind == ole::ObjectPicture::Kind::kBitmap
                        ? Picture{Format::kBitmap, store_.Write(shown->bytes), width, height}
                        : StorePictureBytes(shown->bytes, width, height);
 }
 
 // Writes a picture at the size at which it is printed. `space` is the size of the available space.
-void Objects::WritePicture(Section& out, const Picture& picture, const tagTAVXPICTURE& placement,
-                           common::PictureSize space) {
+void ObjectWriter::WritePicture(RtfTextBuffer& out, const Picture& picture, const tagTAVXPICTURE& placement,
+                                common::PictureSize space) {
   constexpr std::string_view kFormats[] = {"wmetafile8", "emfblip", "pngblip", "jpegblip", "dibitmap0"};
-  FormatWriter& formats = document_.formats;
+  FormattingWriter& formats = document_.formats;
   out.Open().Word("pict");
   formats.Border(out, "brdrt", placement.topBorder);
   formats.Border(out, "brdrb", placement.bottomBorder);
@@ -125,7 +126,7 @@ void Objects::WritePicture(Section& out, const Picture& picture, const tagTAVXPI
   out.Close();
 }
 
-void Objects::WriteBytes(Section& out, Range bytes) {
+void ObjectWriter::WriteBytes(RtfTextBuffer& out, Range bytes) {
   out.EndLine();
   store_.Read(bytes, [&](std::string_view piece) { out.Hex(piece); });
 }

@@ -9,11 +9,11 @@
 
 namespace rtf {
 
-class Objects {
+class ObjectWriter {
  public:
   enum class Kind { kPicture, kEmbedded };
 
-  Objects(Kind kind, Document& document, const flt::Messages& messages)
+  ObjectWriter(Kind kind, Document& document, const flt::Messages& messages)
       : kind_(kind), document_(document), messages_(messages), store_(document.scratch) {}
 
   // Sets the format in which the sender of an object should write it. If the sender doesn't have a file yet,
@@ -23,7 +23,7 @@ class Objects {
   void DefineObject(std::string_view name, const FLTOBJECTDEF& block);
   // Returns TFERR_NOT_MADE if the object can't be written, and logs this once per object. `placement` may be
   // null.
-  int32_t PlaceObject(std::string_view name, const tagTAVXPICTURE* placement, Story& story);
+  int32_t PlaceObject(std::string_view name, const tagTAVXPICTURE* placement, ParagraphWriter& story);
 
  private:
   enum class Format { kWmf, kEmf, kPng, kJpeg, kBitmap };
@@ -41,9 +41,9 @@ class Objects {
 
   std::optional<Picture> StorePictureBytes(std::string_view bytes, int64_t width, int64_t height);
   void StoreEmbeddedObject(std::string bytes, uint16_t version, Object& object);
-  void WritePicture(Section& out, const Picture& picture, const tagTAVXPICTURE& placement,
+  void WritePicture(RtfTextBuffer& out, const Picture& picture, const tagTAVXPICTURE& placement,
                     common::PictureSize space);
-  void WriteBytes(Section& out, Range bytes);
+  void WriteBytes(RtfTextBuffer& out, Range bytes);
 
   Kind kind_;
   Document& document_;

@@ -20,7 +20,7 @@ bool NeedsEscape(char byte) {
 
 }  // namespace
 
-Section& Section::Word(std::string_view name) {
+RtfTextBuffer& RtfTextBuffer::Word(std::string_view name) {
   // The word also needs space for its backslash, and for the blank that may follow it.
   BreakLineBefore(name.size() + 2);
   line_ += '\\';
@@ -29,7 +29,7 @@ Section& Section::Word(std::string_view name) {
   return *this;
 }
 
-Section& Section::Word(std::string_view name, int64_t number) {
+RtfTextBuffer& RtfTextBuffer::Word(std::string_view name, int64_t number) {
   char digits[20];
   // Programs store the number in 32 bits, so it must not be larger.
   const char* const end =
@@ -40,12 +40,12 @@ Section& Section::Word(std::string_view name, int64_t number) {
   return *this;
 }
 
-Section& Section::Symbol(char symbol) {
+RtfTextBuffer& RtfTextBuffer::Symbol(char symbol) {
   const char piece[] = {'\\', symbol};
   return AddToLine({piece, sizeof piece});
 }
 
-Section& Section::Text(std::string_view text) {
+RtfTextBuffer& RtfTextBuffer::Text(std::string_view text) {
   while (!text.empty()) {
     const size_t length = std::ranges::find_if(text, NeedsEscape) - text.begin();
     AddPlainText(text.substr(0, length));
@@ -57,7 +57,7 @@ Section& Section::Text(std::string_view text) {
 }
 
 // RTF uses UTF-16 and signed numbers.
-Section& Section::Unicode(char32_t character) {
+RtfTextBuffer& RtfTextBuffer::Unicode(char32_t character) {
   if (character > 0xFFFF) {
     Unicode(0xD7C0 + (character >> 10));
     character = 0xDC00 | (character & 0x3FF);
@@ -65,17 +65,17 @@ Section& Section::Unicode(char32_t character) {
   return Word("u", static_cast<int16_t>(character)).AddToLine("?");
 }
 
-Section& Section::Name(std::string_view name) {
+RtfTextBuffer& RtfTextBuffer::Name(std::string_view name) {
   for (size_t end; (end = name.find(';')) != name.npos; name.remove_prefix(end + 1))
     Text(name.substr(0, end)).AddEscaped(';');
   return Text(name);
 }
 
-Section& Section::EndEntry() {
+RtfTextBuffer& RtfTextBuffer::EndEntry() {
   return AddToLine(";");
 }
 
-Section& Section::Hex(std::string_view bytes) {
+RtfTextBuffer& RtfTextBuffer::Hex(std::string_view bytes) {
   EndWord();
   for (const uint8_t byte : bytes) {
     BreakLineBefore(2);
@@ -85,12 +85,12 @@ Section& Section::Hex(std::string_view bytes) {
   return *this;
 }
 
-Section& Section::AddFragment(std::string_view fragment) {
+RtfTextBuffer& RtfTextBuffer::AddFragment(std::string_view fragment) {
   EndLine().line_ = fragment;
   return EndLine();
 }
 
-Section& Section::EndLine() {
+RtfTextBuffer& RtfTextBuffer::EndLine() {
   if (line_.empty()) return *this;
   EndWord();  // Some programs ignore line breaks, so only a blank reliably ends a word.
   stream_.Write(line_ += "\r\n");
@@ -98,12 +98,12 @@ Section& Section::EndLine() {
   return *this;
 }
 
-void Section::Append(Section& other, Range lines) {
+void RtfTextBuffer::Append(RtfTextBuffer& other, Range lines) {
   EndLine();
   other.stream_.Read(lines, [&](std::string_view bytes) { stream_.Write(bytes); });
 }
 
-Section& Section::MoveFrom(Section& other, const std::vector<Range>& omittedLines) {
+RtfTextBuffer& RtfTextBuffer::MoveFrom(RtfTextBuffer& other, const std::vector<Range>& omittedLines) {
   uint64_t begin = 0;
   for (const Range& omitted : omittedLines) Append(other, {std::exchange(begin, omitted.end), omitted.begin});
   if (other.Size() > begin) Append(other, {begin, other.Size()});
@@ -118,23 +118,23 @@ Section& Section::MoveFrom(Section& other, const std::vector<Range>& omittedLine
   return *this;
 }
 
-Section& Section::AddToLine(std::string_view piece) {
+RtfTextBuffer& RtfTextBuffer::AddToLine(std::string_view piece) {
   BreakLineBefore(piece.size());
   line_ += piece;
   endsInWord_ = false;
   return *this;
 }
 
-void Section::BreakLineBefore(size_t length) {
+void RtfTextBuffer::BreakLineBefore(size_t length) {
   if (line_.size() + length > kMaxLine) EndLine();
 }
 
-void Section::EndWord() {
+void RtfTextBuffer::EndWord() {
   if (endsInWord_) line_ += ' ';
   endsInWord_ = false;
 }
 
-void Section::AddPlainText(std::string_view text) {
+void RtfTextBuffer::AddPlainText(std::string_view text) {
   while (!text.empty()) {
     EndWord();
     BreakLineBefore(1);
@@ -144,7 +144,7 @@ void Section::AddPlainText(std::string_view text) {
   }
 }
 
-void Section::AddEscaped(char byte) {
+void RtfTextBuffer::AddEscaped(char byte) {
   const uint8_t value = byte;
   const char piece[] = {'\\', '\'', kDigits[value >> 4], kDigits[value & 15]};
   if (IsSyntax(byte))

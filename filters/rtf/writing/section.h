@@ -6,43 +6,43 @@
 
 namespace rtf {
 
-class Section {
+class RtfTextBuffer {
  public:
-  explicit Section(TemporaryFiles& scratch) : stream_(scratch) {}
+  explicit RtfTextBuffer(TemporaryFiles& scratch) : stream_(scratch) {}
 
   // `name` doesn't include the backslash.
-  Section& Word(std::string_view name);
-  Section& Word(std::string_view name, int64_t number);
-  Section& Symbol(char symbol);
-  Section& Open() { return AddToLine("{"); }
-  Section& Close() { return AddToLine("}"); }
+  RtfTextBuffer& Word(std::string_view name);
+  RtfTextBuffer& Word(std::string_view name, int64_t number);
+  RtfTextBuffer& Symbol(char symbol);
+  RtfTextBuffer& Open() { return AddToLine("{"); }
+  RtfTextBuffer& Close() { return AddToLine("}"); }
   // Begins a group that programs ignore if they don't know the word.
-  Section& OpenOptionalGroup(std::string_view name) { return AddToLine("{\\*").Word(name); }
+  RtfTextBuffer& OpenOptionalGroup(std::string_view name) { return AddToLine("{\\*").Word(name); }
 
-  Section& Text(std::string_view text);
+  RtfTextBuffer& Text(std::string_view text);
   // Programs without support for Unicode display the question mark instead.
-  Section& Unicode(char32_t character);
+  RtfTextBuffer& Unicode(char32_t character);
   // Writes the name of a font or style. Semicolons are escaped, because they would end the entry in the
   // table.
-  Section& Name(std::string_view name);
-  Section& EndEntry();
-  Section& Hex(std::string_view bytes);
+  RtfTextBuffer& Name(std::string_view name);
+  RtfTextBuffer& EndEntry();
+  RtfTextBuffer& Hex(std::string_view bytes);
   // Writes an existing fragment of RTF on lines of its own.
-  Section& AddFragment(std::string_view fragment);
+  RtfTextBuffer& AddFragment(std::string_view fragment);
   // Does nothing if the line is empty.
-  Section& EndLine();
+  RtfTextBuffer& EndLine();
 
   // Returns the size in bytes, not including the last line if it hasn't been ended.
   uint64_t Size() const { return stream_.Size(); }
   // Copies complete lines from another section.
-  void Append(Section& other, Range lines);
+  void Append(RtfTextBuffer& other, Range lines);
   // Moves the content from another section, which is empty afterwards. The omitted lines must be in ascending
   // order.
-  Section& MoveFrom(Section& other, const std::vector<Range>& omittedLines = {});
+  RtfTextBuffer& MoveFrom(RtfTextBuffer& other, const std::vector<Range>& omittedLines = {});
   void CopyToFile(flt::OutputFile& output) { EndLine().stream_.CopyToFile(output); }
 
  private:
-  Section& AddToLine(std::string_view piece);
+  RtfTextBuffer& AddToLine(std::string_view piece);
   void BreakLineBefore(size_t length);
   void EndWord();
   void AddPlainText(std::string_view text);

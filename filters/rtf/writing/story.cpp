@@ -29,7 +29,7 @@ bool IsSymbolFont(const tagTAVCHARA& format) {
 
 }  // namespace
 
-Section& Story::Run() {
+RtfTextBuffer& ParagraphWriter::Run() {
   isMarkExpected_ = isLeadingMarkExpected_ = false;
   if (pendingMark_) WritePendingNoteMark();
   lastCharacter_ = 0;
@@ -39,16 +39,16 @@ Section& Story::Run() {
   return content_;
 }
 
-common::PictureSize Story::GetPictureSpace() {
+common::PictureSize ParagraphWriter::GetPictureSpace() {
   const int32_t width = table_ ? table_->GetCellTextWidth() : kLineWidth;
   return {common::GetMaxPictureWidth(GetParagraphFormat(), width), PageSize::OfPaper().GetTextHeight()};
 }
 
-void Story::EndParagraph() {
+void ParagraphWriter::EndParagraph() {
   WriteParagraph().Word("par").EndLine();
 }
 
-void Story::BeginRecord(const Style* level) {
+void ParagraphWriter::BeginRecord(const Style* level) {
   if (std::exchange(hasRecord_, true) || hasContent_)
     EndParagraph();
   else
@@ -61,7 +61,7 @@ void Story::BeginRecord(const Style* level) {
   isRecordEmpty_ = true;
 }
 
-void Story::Text(std::string_view text) {
+void ParagraphWriter::Text(std::string_view text) {
   if (isMarkExpected_ && flt::IsNoteMark(text, IsSuperscript(), lastCharacter_)) {
     isMarkExpected_ = false;
     pendingMark_ = {std::string(text), state_};
@@ -73,7 +73,7 @@ void Story::Text(std::string_view text) {
     text.remove_prefix(mark.size());
     if (text.empty()) return;
   }
-  Section& out = Run();
+  RtfTextBuffer& out = Run();
   lastCharacter_ = text.back();
   if (!symbolFont_) return void(out.Text(text));
   for (const char byte : text) {
@@ -89,20 +89,20 @@ void Story::Text(std::string_view text) {
   }
 }
 
-Section& Story::GetNoteMarkOutput() {
+RtfTextBuffer& ParagraphWriter::GetNoteMarkOutput() {
   const char last = lastCharacter_;
-  Section& out = Run();
+  RtfTextBuffer& out = Run();
   lastCharacter_ = last;
   return out;
 }
 
-void Story::EndNoteLink() {
+void ParagraphWriter::EndNoteLink() {
   isMarkExpected_ = false;
   if (pendingMark_ && pendingMark_->text == leadingMark_.text) omittedLines_.push_back(leadingMark_.lines);
   pendingMark_.reset();
 }
 
-void Story::WriteLeadingMark(std::string_view mark) {
+void ParagraphWriter::WriteLeadingMark(std::string_view mark) {
   CloseGroup();
   const uint64_t begin = content_.EndLine().Size();
   Text(mark);
@@ -111,7 +111,7 @@ void Story::WriteLeadingMark(std::string_view mark) {
   isLeadingMarkInParagraph_ = true;
 }
 
-void Story::WritePendingNoteMark() {
+void ParagraphWriter::WritePendingNoteMark() {
   const PendingMark mark = *std::exchange(pendingMark_, std::nullopt);
   CloseGroup();
   const State state = std::exchange(state_, mark.state);
@@ -120,29 +120,29 @@ void Story::WritePendingNoteMark() {
   state_ = state;
 }
 
-void Story::SetStyle(StyleKind kind, const Style* style) {
+void ParagraphWriter::SetStyle(StyleKind kind, const Style* style) {
   CloseGroup();
   Current(kind) = style;
 }
 
-void Story::SetCharacterFormat(const tagTAVCHARA& format) {
+void ParagraphWriter::SetCharacterFormat(const tagTAVCHARA& format) {
   CloseGroup();
   state_.characters = format;
 }
 
-void Story::SetLink(std::string instruction, const Style* style) {
+void ParagraphWriter::SetLink(std::string instruction, const Style* style) {
   CloseLink();
   state_.link = std::move(instruction);
   Current(StyleKind::kLink) = style;
 }
 
-void Story::BeginInnerNote() {
+void ParagraphWriter::BeginInnerNote() {
   Run().Text(" ");
   CloseLink();
   outerStates_.push_back(std::exchange(state_, {}));
 }
 
-bool Story::EndInnerNote() {
+bool ParagraphWriter::EndInnerNote() {
   if (outerStates_.empty()) return false;
   Run().Text(" ");
   CloseLink();
@@ -151,7 +151,7 @@ bool Story::EndInnerNote() {
   return true;
 }
 
-void Story::FinishStory() {
+void ParagraphWriter::FinishStory() {
   while (EndInnerNote()) continue;
   if (table_) EndTable(nullptr);
   if (followsTable_ || hasContent_)
@@ -160,13 +160,13 @@ void Story::FinishStory() {
     out_.MoveFrom(content_);
 }
 
-const Style& Story::GetLevel() {
+const Style& ParagraphWriter::GetLevel() {
   return Current(StyleKind::kLevel) ? *Current(StyleKind::kLevel) : document_.styles.GetNormalStyle();
 }
 
 // Returns the current character style. RTF allows only one, so a field without formats is ignored in favor of
 // other styles.
-const Style* Story::GetCharacterStyle() {
+const Style* ParagraphWriter::GetCharacterStyle() {
   if (ExpandsStyles()) return nullptr;
   if (const Style* field = Current(StyleKind::kField); field && field->characters.mask) return field;
   for (const StyleKind kind : {StyleKind::kPen, StyleKind::kCharacter})
@@ -174,21 +174,21 @@ const Style* Story::GetCharacterStyle() {
   return Current(StyleKind::kLink);
 }
 
-flt::CFltPara Story::GetParagraphFormat() {
+flt::CFltPara ParagraphWriter::GetParagraphFormat() {
   const Style* const own = Current(StyleKind::kParagraph);
   flt::CFltPara format = (own ? *own : GetLevel()).paragraph;
   format.Merge(state_.paragraph);
   return format;
 }
 
-flt::CFltChar Story::GetParagraphCharacterFormat() {
+flt::CFltChar ParagraphWriter::GetParagraphCharacterFormat() {
   flt::CFltChar format = ExpandsStyles() ? PlainCellCharacters() : flt::CFltChar();
   format.Merge(GetLevel().characters);
   if (const Style* style = Current(StyleKind::kParagraph)) format.Merge(style->characters);
   return format;
 }
 
-bool Story::IsSuperscript() {
+bool ParagraphWriter::IsSuperscript() {
   flt::CFltChar format;
   for (const StyleKind kind : {StyleKind::kCharacter, StyleKind::kField, StyleKind::kPen, StyleKind::kLink})
     if (Current(kind)) format.Merge(Current(kind)->characters);
@@ -197,12 +197,12 @@ bool Story::IsSuperscript() {
 }
 
 // Writes the paragraph without its end mark. The caller must write this mark to the returned section.
-Section& Story::WriteParagraph() {
+RtfTextBuffer& ParagraphWriter::WriteParagraph() {
   if (pendingMark_) WritePendingNoteMark();
   CloseLink();
   const Style* const own = Current(StyleKind::kParagraph);
   const Style& style = own ? *own : GetLevel();
-  Section& out = (table_ ? table_->GetCellOutput() : out_).Word("pard").Word("plain");
+  RtfTextBuffer& out = (table_ ? table_->GetCellOutput() : out_).Word("pard").Word("plain");
   if (table_) out.Word("intbl");
   if (!own || !ExpandsStyles()) out.Word("s", style.number);
   // Only the first paragraph of a record is a heading, even if the record has several paragraphs.
@@ -224,7 +224,7 @@ Section& Story::WriteParagraph() {
   return out.MoveFrom(content_, std::exchange(omittedLines_, {}));
 }
 
-void Story::OpenGroup() {
+void ParagraphWriter::OpenGroup() {
   if (!state_.link.empty() && !isLinkOpen_) OpenLink();
   flt::CFltChar format = GetParagraphCharacterFormat();
   uint32_t beyondHead = state_.characters.mask;
@@ -252,30 +252,30 @@ void Story::OpenGroup() {
   isInRun_ = true;
   isGroupOpen_ = style || beyondHead;
   if (!isGroupOpen_) return;
-  Section& out = content_.Open();
+  RtfTextBuffer& out = content_.Open();
   if (style) out.Word("cs", style->number);
   document_.formats.WriteCharacterFormat(out, format);
 }
 
-void Story::CloseGroup() {
+void ParagraphWriter::CloseGroup() {
   if (isGroupOpen_) content_.Close();
   isInRun_ = isGroupOpen_ = false;
   symbolFont_.reset();
 }
 
-void Story::OpenLink() {
-  Section& out = content_.Open().Word("field").OpenOptionalGroup("fldinst").Open();
+void ParagraphWriter::OpenLink() {
+  RtfTextBuffer& out = content_.Open().Word("field").OpenOptionalGroup("fldinst").Open();
   if (const Style* style = Current(StyleKind::kLink)) out.Word("cs", style->number);
   out.Text(state_.link).Close().Close().Open().Word("fldrslt");
   isLinkOpen_ = true;
 }
 
-void Story::CloseLink() {
+void ParagraphWriter::CloseLink() {
   CloseGroup();
   if (std::exchange(isLinkOpen_, false)) content_.Close().Close();
 }
 
-void Story::ResetParagraph() {
+void ParagraphWriter::ResetParagraph() {
   lastCharacter_ = 0;
   hasContent_ = false;
   Current(StyleKind::kParagraph) = nullptr;
@@ -284,7 +284,7 @@ void Story::ResetParagraph() {
 
 // Some senders use codes for the beginning of rows and cells, some use codes for the breaks between them, and
 // some use both.
-int32_t Story::ProcessTableCode(const flt::Code& code) {
+int32_t ParagraphWriter::ProcessTableCode(const flt::Code& code) {
   const bool isInInnerNote = !outerStates_.empty();
   if (state_.flatTables || (code.code == TF_BEGIN_TABLE && (table_ || isInInnerNote))) {
     ProcessFlatTableCode(code.code);
@@ -315,7 +315,7 @@ int32_t Story::ProcessTableCode(const flt::Code& code) {
 
 // Ends the previous paragraph first. Otherwise, its text would become part of the first cell of the table.
 // Between two tables, an empty paragraph is written, because they would otherwise become one.
-void Story::BeginTable(const flt::Code& code) {
+void ParagraphWriter::BeginTable(const flt::Code& code) {
   if (hasContent_ || followsTable_)
     EndParagraph();
   else
@@ -323,7 +323,7 @@ void Story::BeginTable(const flt::Code& code) {
   table_.emplace(document_.scratch, code.DataAs<tagTAVTABLE>(), 1 + (code.number & FLTTABLE_COLUMNS));
 }
 
-void Story::ProcessFlatTableCode(TFCODE code) {
+void ParagraphWriter::ProcessFlatTableCode(TFCODE code) {
   if (code == TF_CELLFORMAT) return;
   if (code == TF_BEGIN_CELL || code == TF_COLBRK) {
     if (code == TF_COLBRK || hasTextInFlatCell_) Run().Word("tab");
@@ -335,18 +335,18 @@ void Story::ProcessFlatTableCode(TFCODE code) {
   if (code == TF_END_TABLE) --state_.flatTables;
 }
 
-void Story::EndCell() {
+void ParagraphWriter::EndCell() {
   WriteParagraph();
   table_->EndCell();
   if (ExpandsStyles()) Current(StyleKind::kCharacter) = nullptr;
 }
 
-void Story::EndRow() {
+void ParagraphWriter::EndRow() {
   EndCell();
   table_->EndRow();
 }
 
-void Story::EndTable(const tagTAVTABLE* format) {
+void ParagraphWriter::EndTable(const tagTAVTABLE* format) {
   if (table_->HasOpenRow()) EndRow();
   table_->Write(out_, document_.formats, format);
   table_.reset();

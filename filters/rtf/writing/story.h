@@ -15,7 +15,7 @@ namespace rtf {
 struct Document {
   TemporaryFiles scratch;
   bool expandsCellStyles;  // In table cells, write the formats of the styles instead of references to them.
-  FormatWriter formats;
+  FormattingWriter formats;
   StyleSheet styles;
 };
 
@@ -25,16 +25,17 @@ struct LeadingMark {
   Range lines;  // the lines of the output that contain only this mark
 };
 
-class Story {
+class ParagraphWriter {
  public:
-  Story(Document& document, Section& out) : document_(document), out_(out), content_(document.scratch) {}
+  ParagraphWriter(Document& document, RtfTextBuffer& out)
+      : document_(document), out_(out), content_(document.scratch) {}
 
   // Returns the output for text, after writing the current formats.
-  Section& Run();
+  RtfTextBuffer& Run();
   void Text(std::string_view text);
   // Returns the output for the mark of a note. RTF notes have a mark of their own. Therefore, if the text of
   // the note's link is only a mark, such as "1", this text is left out.
-  Section& GetNoteMarkOutput();
+  RtfTextBuffer& GetNoteMarkOutput();
   void BeginNoteLink() { isMarkExpected_ = true; }
   void EndNoteLink();
 
@@ -46,7 +47,7 @@ class Story {
   const LeadingMark& GetLeadingMark() const { return leadingMark_; }
   void SetLastNoteMark(const LeadingMark& mark) { leadingMark_ = mark; }
   // Returns the output for invisible content, such as bookmarks.
-  Section& GetCodeOutput() { return content_; }
+  RtfTextBuffer& GetCodeOutput() { return content_; }
   bool IsInTable() const { return table_.has_value(); }
   // Returns the width of the current paragraph, or of the cell that contains it, and the height of a page.
   common::PictureSize GetPictureSpace();
@@ -103,7 +104,7 @@ class Story {
   void WritePendingNoteMark();
   void WriteLeadingMark(std::string_view mark);
 
-  Section& WriteParagraph();
+  RtfTextBuffer& WriteParagraph();
   void OpenGroup();
   void CloseGroup();
   void OpenLink();
@@ -117,8 +118,8 @@ class Story {
   void EndTable(const tagTAVTABLE* format);
 
   Document& document_;
-  Section& out_;
-  Section content_;  // content of the current paragraph
+  RtfTextBuffer& out_;
+  RtfTextBuffer content_;  // content of the current paragraph
   State state_;
   std::vector<State> outerStates_;
   std::optional<Table> table_;

@@ -40,7 +40,7 @@ const Style* StyleSheet::Find(StyleKind kind, std::string_view name) const {
   return found == byName_.end() ? nullptr : found->second;
 }
 
-void StyleSheet::Write(Section& out, FormatWriter& formats) const {
+void StyleSheet::Write(RtfTextBuffer& out, FormattingWriter& formats) const {
   out.Open().Word("stylesheet");
   for (const Style& style : styles_) {
     if (IsForParagraphs(style.kind)) {

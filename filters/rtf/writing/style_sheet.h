@@ -37,7 +37,7 @@ class StyleSheet {
   const Style* Find(StyleKind kind, std::string_view name) const;
   const Style& GetNormalStyle() const { return styles_.front(); }
 
-  void Write(Section& out, FormatWriter& formats) const;
+  void Write(RtfTextBuffer& out, FormattingWriter& formats) const;
 
  private:
   Style& Add(StyleKind kind, std::string name);

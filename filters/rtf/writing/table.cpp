@@ -150,8 +150,8 @@ struct RowDefinitions {
     if (table.mask & border.bit) formats.Border(out, side.word, table.*border.member);
   }
 
-  Section& out;
-  FormatWriter& formats;
+  RtfTextBuffer& out;
+  FormattingWriter& formats;
   const tagTAVTABLE& table;
   const std::vector<Slots>& grid;
   std::vector<int64_t> edges;
@@ -164,7 +164,7 @@ Table::Table(TemporaryFiles& scratch, const tagTAVTABLE* format, size_t columnCo
   if (format) format_ = *format;
 }
 
-Section& Table::GetCellOutput() {
+RtfTextBuffer& Table::GetCellOutput() {
   if (!HasOpenRow())
     while (columns_.IsRowCovered()) columns_.EndRow();
   if (!cell_) cell_ = Cell{.content = {content_.Size()}};
@@ -197,7 +197,7 @@ void Table::EndRow() {
   columns_.EndRow();
 }
 
-void Table::Write(Section& out, FormatWriter& formats, const tagTAVTABLE* fallbackFormat) {
+void Table::Write(RtfTextBuffer& out, FormattingWriter& formats, const tagTAVTABLE* fallbackFormat) {
   const tagTAVTABLE format = format_.value_or(fallbackFormat ? *fallbackFormat : tagTAVTABLE{});
   const Slots none;
   std::vector<Slots> grid;

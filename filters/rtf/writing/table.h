@@ -29,7 +29,7 @@ class Table {
   Table(TemporaryFiles& scratch, const tagTAVTABLE* format, size_t columnCount);
 
   // Returns the output for the paragraphs of the current cell. Begins a new cell if none is open.
-  Section& GetCellOutput();
+  RtfTextBuffer& GetCellOutput();
   // Returns the width of the text in the current cell, in twips. If the sender hasn't specified the width of
   // the columns yet, this is an estimate.
   int32_t GetCellTextWidth();
@@ -41,16 +41,16 @@ class Table {
   void EndRow();
 
   // Writes all completed rows. `fallbackFormat` is used only if the table began without a format.
-  void Write(Section& out, FormatWriter& formats, const tagTAVTABLE* fallbackFormat);
+  void Write(RtfTextBuffer& out, FormattingWriter& formats, const tagTAVTABLE* fallbackFormat);
 
  private:
   std::optional<tagTAVTABLE> format_;
   const size_t columnCount_;
-  Section content_;
+  RtfTextBuffer content_;
   std::vector<Row> rows_;
   Row row_;
   std::optional<Cell> cell_;
-  flt::CellColumns columns_;
+  flt::TableCellColumnFinder columns_;
 };
 
 }  // namespace rtf

@@ -64,5 +64,5 @@ std::vector<OptionPage> Pages(const tagFLTOPTDATA&) {
 }  // namespace markup
 
 FLT_LIBRARY(markup::kTools)
-FLT_CHAIN(Markup, markup::MarkupFilter)
+FLT_CHAIN(Markup, markup::DateAndNumberTagger)
 FLT_PAGES(ChainFlt, Markup, markup::Pages)

@@ -22,7 +22,7 @@ constexpr struct {
 }  // namespace
 
 #define BIND(name) NL_##name##_Func* name = module.FindProcedure<NL_##name##_Func>("NL_" #name)
-struct MarkupFilter::Parsers {
+struct DateAndNumberTagger::Parsers {
   const common::CSharedLibrary& module;
   BIND(Init);
   BIND(Terminate);
@@ -33,7 +33,7 @@ struct MarkupFilter::Parsers {
 };
 #undef BIND
 
-MarkupFilter::MarkupFilter(const flt::FilterStartInfo& start)
+DateAndNumberTagger::DateAndNumberTagger(const flt::FilterStartInfo& start)
     : ChainFilter(start),
       overlaps_(IsOptionOn("Overlapping", false)),
       isOn_{IsOptionOn("DateMarkup"), IsOptionOn("TimeMarkup"), IsOptionOn("IntegerMarkup"),
@@ -49,13 +49,13 @@ MarkupFilter::MarkupFilter(const flt::FilterStartInfo& start)
       integers_(ReadLimits("IntegerMin", "IntegerMax", {INT32_MIN, INT32_MAX})),
       reals_(ReadLimits("RealMin", "RealMax", {-DBL_MAX, DBL_MAX})) {}
 
-MarkupFilter::~MarkupFilter() {
+DateAndNumberTagger::~DateAndNumberTagger() {
   if (parsers_) parsers_->Terminate();
 }
 
 // Loads the language module with which the output will interpret the values in the fields. If the output
 // isn't an infobase, loads American English.
-void MarkupFilter::LoadLanguage() {
+void DateAndNumberTagger::LoadLanguage() {
   char file[TAV_NAME_SIZE] = "tavenu4";
   tagTAV* infobase = nullptr;
   if (next_(TF_GET_BUILD_TO_TAV, &infobase) == 0 && infobase)
@@ -67,8 +67,9 @@ void MarkupFilter::LoadLanguage() {
   parsers_ = std::move(parsers);
 }
 
-MarkupFilter::Limits MarkupFilter::ReadLimits(const char* minOption, const char* maxOption, Limits limits,
-                                              const char* defaultMin, const char* defaultMax) const {
+DateAndNumberTagger::Limits DateAndNumberTagger::ReadLimits(const char* minOption, const char* maxOption,
+                                                            Limits limits, const char* defaultMin,
+                                                            const char* defaultMax) const {
   const auto read = [this](const char* option, const char* defaultText, double* limit) {
     const std::string text = flt::FltOptGetStr(Options(), option, defaultText);
     std::from_chars(text.data() + std::min(text.find_first_not_of(" +"), text.size()),
@@ -79,7 +80,7 @@ MarkupFilter::Limits MarkupFilter::ReadLimits(const char* minOption, const char*
   return limits;
 }
 
-int32_t MarkupFilter::WriteCode(const flt::Code& code) {
+int32_t DateAndNumberTagger::WriteCode(const flt::Code& code) {
   if (code.code != TF_NONE && !parsers_) {
     LoadLanguage();
     DefineFields();
@@ -98,7 +99,7 @@ int32_t MarkupFilter::WriteCode(const flt::Code& code) {
   return 0;
 }
 
-void MarkupFilter::DefineFields() {
+void DateAndNumberTagger::DefineFields() {
   constexpr uint32_t kOnlyInField = 1, kOutsideToo = 5;
   for (int kind = 0; kind < kKindCount; ++kind) {
     if (!isOn_[kind]) continue;
@@ -113,7 +114,7 @@ void MarkupFilter::DefineFields() {
   }
 }
 
-void MarkupFilter::SendWithFields(std::string_view text) {
+void DateAndNumberTagger::SendWithFields(std::string_view text) {
   struct Mark {
     size_t at;
     bool begins;
@@ -136,7 +137,7 @@ void MarkupFilter::SendWithFields(std::string_view text) {
 }
 
 // Returns the dates, times and numbers that are accepted and therefore get a field.
-std::vector<MarkupFilter::Value> MarkupFilter::FindValues(std::string_view text) const {
+std::vector<DateAndNumberTagger::Value> DateAndNumberTagger::FindValues(std::string_view text) const {
   std::vector<Value> values, next;
   for (const Kind kind : {kDate, kTime, kInteger, kReal})
     if (const std::optional<Value> value = Find(kind, text, 0)) next.push_back(*value);
@@ -155,8 +156,8 @@ std::vector<MarkupFilter::Value> MarkupFilter::FindValues(std::string_view text)
   return values;
 }
 
-std::optional<MarkupFilter::Value> MarkupFilter::Find(Kind kind, std::string_view text,
-                                                      size_t startOffset) const {
+std::optional<DateAndNumberTagger::Value> DateAndNumberTagger::Find(Kind kind, std::string_view text,
+                                                                    size_t startOffset) const {
   while (startOffset < text.size()) {
     const bool mayBegin =
         startOffset == 0 || std::string_view(" ([{").find(text[startOffset - 1]) != text.npos;
@@ -171,7 +172,8 @@ std::optional<MarkupFilter::Value> MarkupFilter::Find(Kind kind, std::string_vie
   return std::nullopt;
 }
 
-MarkupFilter::Value MarkupFilter::Parse(Kind kind, std::string_view text, uint32_t flags) const {
+DateAndNumberTagger::Value DateAndNumberTagger::Parse(Kind kind, std::string_view text,
+                                                      uint32_t flags) const {
   const auto size = static_cast<uint32_t>(text.size());
   uint32_t start = 0, length = 0;
   Value value{kind};
@@ -205,7 +207,7 @@ MarkupFilter::Value MarkupFilter::Parse(Kind kind, std::string_view text, uint32
   return value;
 }
 
-bool MarkupFilter::IsTimeInLimits(std::string_view text) const {
+bool DateAndNumberTagger::IsTimeInLimits(std::string_view text) const {
   int numbers = 0;
   for (size_t i = 0; i < text.size(); ++i)
     numbers += platform::IsDigit(text[i]) && (i == 0 || !platform::IsDigit(text[i - 1]));

@@ -8,10 +8,10 @@
 
 namespace markup {
 
-class MarkupFilter final : public flt::ChainFilter {
+class DateAndNumberTagger final : public flt::ChainFilter {
  public:
-  explicit MarkupFilter(const flt::FilterStartInfo& start);
-  ~MarkupFilter() override;
+  explicit DateAndNumberTagger(const flt::FilterStartInfo& start);
+  ~DateAndNumberTagger() override;
 
   int32_t WriteCode(const flt::Code& code) override;
 

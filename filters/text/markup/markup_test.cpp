@@ -9,7 +9,7 @@
 namespace markup {
 namespace {
 
-class MarkupTest : public flt::Bench {
+class MarkupTest : public flt::FilterFixture {
  protected:
   MarkupTest() { printer_.hiddenCodes.insert({TF_DEFINE_FIELD, TF_GET_BUILD_TO_TAV}); }
   static std::string In(const std::string& field, const std::string& text) {
@@ -35,7 +35,7 @@ TEST_F(MarkupTest, AddsFieldsForValuesThatOptionsAccept) {
        "'a ' FIELD('Real') FIELD('Integer') '5' END_FIELD('Real') END_FIELD('Integer') '!'"},
   };
   for (const auto& [text, options, codes] : kCases)
-    EXPECT_EQ(RunChainFilter<MarkupFilter>("'" + text + "'", "{Options:" + options + "}"), codes);
+    EXPECT_EQ(RunChainFilter<DateAndNumberTagger>("'" + text + "'", "{Options:" + options + "}"), codes);
 }
 
 TEST_F(MarkupTest, ReadsValuesInTheLanguageOfTheInfobase) {
@@ -49,7 +49,7 @@ TEST_F(MarkupTest, ReadsValuesInTheLanguageOfTheInfobase) {
     if (code.code == TF_GET_BUILD_TO_TAV) *static_cast<tagTAV**>(const_cast<void*>(code.data)) = infobase;
     return 0;
   };
-  EXPECT_EQ(RunChainFilter<MarkupFilter>(
+  EXPECT_EQ(RunChainFilter<DateAndNumberTagger>(
                 "'am 12. Mai 1999 kosteten 5.000 (oder 2,5) Hefte 1.234.567 Mark, nicht 12.2020!'"),
             "'am '" + In("Date", "12. Mai 1999") + "' kosteten '" + In("Integer", "5.000") + "' (oder '" +
                 In("Real", "2,5") + "') Hefte '" + In("Integer", "1.234.567") + "' Mark, nicht 12.2020!'");
@@ -58,10 +58,10 @@ TEST_F(MarkupTest, ReadsValuesInTheLanguageOfTheInfobase) {
 
 TEST_F(MarkupTest, ContinuesAfterRejectionButNotAfterError) {
   printer_.getResult = [](const flt::Code& code) { return code.code == TF_TEXT ? 0 : TFERR_NOT_HANDLED; };
-  EXPECT_EQ(RunChainFilter<MarkupFilter>("'12 men' TAB '3'"),
+  EXPECT_EQ(RunChainFilter<DateAndNumberTagger>("'12 men' TAB '3'"),
             "FIELD('Integer') '12 men' TAB FIELD('Integer') '3'");
   printer_.getResult = [](const flt::Code& code) { return code.code == TF_TEXT ? TFERR_FILE : 0; };
-  EXPECT_EQ(RunChainFilter<MarkupFilter>("'men' TAB"), "'men' => -903");
+  EXPECT_EQ(RunChainFilter<DateAndNumberTagger>("'men' TAB"), "'men' => -903");
 }
 
 TEST_F(MarkupTest, ResultDoesNotDependOnHowTextIsSplit) {
@@ -74,9 +74,10 @@ TEST_F(MarkupTest, ResultDoesNotDependOnHowTextIsSplit) {
   while (text.size() < 150000) text += kPieces[random() % std::size(kPieces)];
   for (size_t at = 0, size; at < text.size(); at += size)
     cut += "TEXT('" + text.substr(at, size = 1 + random() % 300) + "') ";
-  EXPECT_TRUE(RunChainFilter<MarkupFilter>(cut) == RunChainFilter<MarkupFilter>("'" + text + "'"));
+  EXPECT_TRUE(RunChainFilter<DateAndNumberTagger>(cut) ==
+              RunChainFilter<DateAndNumberTagger>("'" + text + "'"));
   printer_.hiddenCodes.insert({TF_FIELD, TF_END_FIELD});
-  EXPECT_TRUE(RunChainFilter<MarkupFilter>(cut, "{Options:Overlapping=1}") == "'" + text + "'");
+  EXPECT_TRUE(RunChainFilter<DateAndNumberTagger>(cut, "{Options:Overlapping=1}") == "'" + text + "'");
 }
 
 }  // namespace

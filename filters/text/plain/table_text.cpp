@@ -126,7 +126,7 @@ std::vector<FromTableText::Size> FromTableText::MeasureTables(uikit::IZRStream& 
   const flt::CodeSink sink{nextCell, &counter};
   tagFLTPOSINFO position;
   Splitter splitter(delimiter_, sink, TF_COLBRK, nextLine, position);
-  TextInput input(*this, stream);
+  TextFileDecoder input(*this, stream);
   for (CharacterRun letters; !(letters = input.Next()).bytes.empty();) splitter.Take(letters);
   if (stream.Seek(0, uikit::kSeekStart) != 0) flt::Fail(TFERR_FILE);
   return std::move(counter.tables);
@@ -137,7 +137,7 @@ int32_t FromTableText::ParseStream(uikit::IZRStream& stream) {
   const std::vector<Size> sizes = MeasureTables(stream);
   size_t tables = 0;
   uint32_t rows = 1;  // rows in the current table
-  TextInput input(*this, stream);
+  TextFileDecoder input(*this, stream);
   const auto beginTable = [&] {
     WriteRecordNew(nullptr);
     SendStatus(input.GetPercent());

@@ -30,7 +30,7 @@ uint32_t MeasureTextAndRewind(uikit::IZRStream& stream) {
   return last == block.npos ? whole : size + static_cast<uint32_t>(last) + 1;
 }
 
-TextInput::TextInput(const flt::CFilter& reader, uikit::IZRStream& stream)
+TextFileDecoder::TextFileDecoder(const flt::CFilter& reader, uikit::IZRStream& stream)
     : reader_(reader),
       stream_(stream),
       size_(MeasureTextAndRewind(stream)),
@@ -42,7 +42,7 @@ TextInput::TextInput(const flt::CFilter& reader, uikit::IZRStream& stream)
 }
 
 // Reads the next block. It never ends in the middle of a UTF-8 character.
-bool TextInput::ReadBlock() {
+bool TextFileDecoder::ReadBlock() {
   constexpr uint32_t kBlock = 64 << 10;
   bytes_ = std::exchange(incompleteBytes_, {});
   const size_t before = bytes_.size();
@@ -66,7 +66,7 @@ bool TextInput::ReadBlock() {
 
 // Ends the import if the file is in UTF-16, because this filter doesn't support UTF-16. Without this check,
 // the byte order mark and the text before the first zero byte would be imported.
-void TextInput::RejectUtf16() {
+void TextFileDecoder::RejectUtf16() {
   std::string start(2, '\0');
   stream_.Read(start.data(), static_cast<uint32_t>(start.size()));
   if (flt::HasUtf16Mark(start)) {
@@ -76,7 +76,7 @@ void TextInput::RejectUtf16() {
   if (stream_.Seek(0, uikit::kSeekStart) != 0) flt::Fail(TFERR_FILE);
 }
 
-bool TextInput::IsUtf8() {
+bool TextFileDecoder::IsUtf8() {
   platform::Utf8Detector guess;
   while (ReadBlock()) guess.Add(bytes_);
   incompleteBytes_.clear();
@@ -85,7 +85,7 @@ bool TextInput::IsUtf8() {
   return guess.IsUtf8();
 }
 
-CharacterRun TextInput::Next() {
+CharacterRun TextFileDecoder::Next() {
   if (!isUtf8_) return {0, ReadBlock() ? bytes_ : std::string_view()};
   if (!converted_.empty()) previousCharacter_ = converted_.back();
   converted_.clear();
@@ -97,12 +97,12 @@ CharacterRun TextInput::Next() {
   return {characterSet_, converted_};
 }
 
-void TextInput::LogReplacedCharacters() const {
+void TextFileDecoder::LogReplacedCharacters() const {
   if (replacedCount_) reader_.FltLogMessage(msg::kMissingCharacters, {replacedCount_});
 }
 
 // Converts the text up to the first character that requires a different font.
-void TextInput::ConvertBlock() {
+void TextFileDecoder::ConvertBlock() {
   while (!unconverted_.empty()) {
     if (characterSet_ == 0) {
       const size_t plain = flt::CountUntil(unconverted_, [](uint8_t byte) { return byte >= 0x80; });

@@ -18,11 +18,11 @@ struct CharacterRun {
 // Afterward, the stream is at its start.
 uint32_t MeasureTextAndRewind(uikit::IZRStream& stream);
 
-class TextInput {
+class TextFileDecoder {
  public:
   // Converts UTF-8 files, unless the options specify a different encoding. Throws TFERR_FILE if the file is
   // in UTF-16.
-  TextInput(const flt::CFilter& reader, uikit::IZRStream& stream);
+  TextFileDecoder(const flt::CFilter& reader, uikit::IZRStream& stream);
 
   // Returns the next part of the text, which is empty at the end of the file. Throws TFERR_FILE if the file
   // can't be read completely.

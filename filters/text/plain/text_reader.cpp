@@ -26,7 +26,7 @@ FromASCII::FromASCII(const flt::FilterStartInfo& start)
 }
 
 int32_t FromASCII::ParseStream(uikit::IZRStream& stream) {
-  TextInput input(*this, stream);
+  TextFileDecoder input(*this, stream);
   input_ = &input;
   text_.clear();
   lineEnds_ = 0;

@@ -29,7 +29,7 @@ class FromASCII final : public flt::CFromFilter {
   const bool stripsBlankLines_;
   std::array<char, 256> characters_;
 
-  const TextInput* input_ = nullptr;
+  const TextFileDecoder* input_ = nullptr;
   TextSender sender_;
   std::string text_;
   uint8_t characterSet_ = 0;  // character set of `text_`

@@ -13,7 +13,7 @@ namespace plain {
 namespace {
 
 using namespace std::string_literals;
-class TextTest : public flt::Bench {};
+class TextTest : public flt::FilterFixture {};
 
 TEST_F(TextTest, ConvertsLineBreaksAsOptionsSay) {
   const char kText[] = "a\r\nb\n\n\nc\r d\te\f\x15\1\n\ff\f\r\ng";

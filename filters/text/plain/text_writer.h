@@ -64,7 +64,7 @@ class ToASCII final : public flt::FileWriter {
   } line_;
 
   struct Table {
-    flt::CellColumns columns;
+    flt::TableCellColumnFinder columns;
     size_t tabs = 0;  // number of tabs in the current line
     flt::CellAttributes cell;
     bool isRowOpen = false, isCellOpen = false;

@@ -11,7 +11,7 @@ using testing::ElementsAre;
 using testing::HasSubstr;
 namespace fs = std::filesystem;
 
-class TransformsTest : public flt::Bench {
+class TransformsTest : public flt::FilterFixture {
  protected:
   TransformsTest() {
     WriteTestFile("my source.sgm", "<doc>");

@@ -15,7 +15,7 @@ namespace {
 namespace fs = std::filesystem;
 using testing::HasSubstr;
 
-class ConverterTest : public flt::Bench {
+class ConverterTest : public flt::FilterFixture {
  protected:
   void SetUp() override {
     for (const char* folder : {"bin", "t 100%", "kept"}) fs::create_directory(folder);
@@ -113,9 +113,10 @@ TEST_F(ConverterTest, ReportsEveryFailure) {
 }
 
 TEST_F(ConverterTest, FindsTheRightFilterForEachFile) {
-  using test::Builder;
+  using test::DocumentBuilder;
   const auto word = [](test::Version version, uint16_t flags = 0, const char* changes = "x") {
-    return Builder{.version = version, .text = {{u"a\r"}}, .flags = flags, .changes = flags ? changes : ""}
+    return DocumentBuilder{
+        .version = version, .text = {{u"a\r"}}, .flags = flags, .changes = flags ? changes : ""}
         .BuildFile();
   };
   constexpr uint16_t kFast = 4, kFastAndEncrypted = 0x104;
@@ -169,7 +170,7 @@ TEST_F(ConverterTest, StopsLibreOfficeWhenCanceled) {
 }
 
 TEST_F(ConverterTest, OptionsPageShowsCurrentOptions) {
-  flt::FakePage page(&tool_, GetOptionPages, "{Options:Stylesheet=1}");
+  flt::FakeOptionPage page(&tool_, GetOptionPages, "{Options:Stylesheet=1}");
   EXPECT_TRUE(page[10181].checked && !page[10179].enabled);
   page.Click(10178);
   page.Click(10179);

@@ -60,7 +60,7 @@ std::string FindRichText(const std::string& folder) {
 
 }  // namespace
 
-bool Office::PrepareProfile() {
+bool LibreOfficeConverter::PrepareProfile() {
   if (folder_.Create() != 0) return false;
   const fs::path root = folder_.GetPath(), user = root / "profile/user";
   std::error_code error;
@@ -72,8 +72,10 @@ bool Office::PrepareProfile() {
   return ole::WriteFile(user / "registrymodifications.xcu", MakeSettings());
 }
 
-Office::Result Office::ConvertToRtf(const std::string& documentPath, uint32_t timeOut,
-                                    const std::function<void()>& onWait, std::string* rtfPath) {
+LibreOfficeConverter::Result LibreOfficeConverter::ConvertToRtf(const std::string& documentPath,
+                                                                uint32_t timeOut,
+                                                                const std::function<void()>& onWait,
+                                                                std::string* rtfPath) {
   const std::string program = FindOffice();
   if (program.empty()) return kMissing;
   if (!PrepareProfile()) return kNoFolder;

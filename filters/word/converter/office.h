@@ -10,7 +10,7 @@
 
 namespace word::converter {
 
-class Office {
+class LibreOfficeConverter {
  public:
   enum Result : int32_t {
     kDone = 0,

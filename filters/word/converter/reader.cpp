@@ -89,19 +89,21 @@ std::string FromW2K::Convert2RTF(const std::string& path) {
   };
 
   std::string rtf;
-  Office::Result result = Office::kNotSaved;
+  LibreOfficeConverter::Result result = LibreOfficeConverter::kNotSaved;
   if (flt::FltOptGetInt(Options(), "WSAF", kRichTextFormat) == kRichTextFormat)
     result = office_.ConvertToRtf(path, static_cast<uint32_t>(seconds * 1000), whileWaiting, &rtf);
-  if (result == Office::kDone && !KeepRtfFile(path, &rtf)) result = Office::kNotSaved;
-  if (result == Office::kMissing) ReportMissingOffice(path);
-  constexpr std::pair<Office::Result, uint32_t> kMessages[] = {{Office::kNoFolder, msg::kNoConversionFolder},
-                                                               {Office::kNotOpened, msg::kWriterCannotOpen},
-                                                               {Office::kNotSaved, msg::kWriterCannotSave},
-                                                               {Office::kTimedOut, msg::kWriterTimedOut}};
+  if (result == LibreOfficeConverter::kDone && !KeepRtfFile(path, &rtf))
+    result = LibreOfficeConverter::kNotSaved;
+  if (result == LibreOfficeConverter::kMissing) ReportMissingOffice(path);
+  constexpr std::pair<LibreOfficeConverter::Result, uint32_t> kMessages[] = {
+      {LibreOfficeConverter::kNoFolder, msg::kNoConversionFolder},
+      {LibreOfficeConverter::kNotOpened, msg::kWriterCannotOpen},
+      {LibreOfficeConverter::kNotSaved, msg::kWriterCannotSave},
+      {LibreOfficeConverter::kTimedOut, msg::kWriterTimedOut}};
   for (const auto& [failure, message] : kMessages)
     if (result == failure) FltLogMessage(message, {path, seconds});
   SendStatus(100, &nowhere);
-  return result == Office::kDone ? rtf : "";
+  return result == LibreOfficeConverter::kDone ? rtf : "";
 }
 
 void FromW2K::ReportMissingOffice(const std::string& document) const {

@@ -23,7 +23,7 @@ class FromW2K final : public flt::CFromFilter {
   bool KeepRtfFile(const std::string& document, std::string* rtfPath) const;
   int32_t ImportUsingFilter(const std::string& rtfPath) const;
 
-  Office office_;
+  LibreOfficeConverter office_;
 };
 
 ISMYFILE IsMyFile(const flt::FileCall& call);

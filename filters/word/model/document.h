@@ -111,7 +111,7 @@ struct StoredPicture {
 
 class Document {
  public:
-  Document(Output& out, Generation generation);
+  Document(ImportedDocumentSender& out, Generation generation);
   virtual ~Document() = default;
   Document(const Document&) = delete;
   Document& operator=(const Document&) = delete;
@@ -168,21 +168,21 @@ class Document {
     return std::nullopt;
   }
 
-  Output& out;
+  ImportedDocumentSender& out;
   const Generation generation;
   bool isWide = false;  // whether names and numbering texts consist of 16-bit characters
   bool isFromLibreOffice = false;
   // False if the stored formats don't match the text, which is then imported without them.
   bool hasFormats = true;
   ole::CStorage storage;
-  Text text;
+  DocumentText text;
   std::vector<Font> fonts;
   std::vector<Style> styles;
   std::vector<std::string> information;
   PositionTable sections, headers;
-  std::vector<Note> notes;             // sorted by the position of their references
-  std::vector<Bookmark> bookmarks;     // sorted by position
-  mutable flt::WorkLimit objectLimit;  // limits the total unpacked size of all pictures and objects
+  std::vector<Note> notes;                   // sorted by the position of their references
+  std::vector<Bookmark> bookmarks;           // sorted by position
+  mutable flt::ImportSizeLimit objectLimit;  // limits the total unpacked size of all pictures and objects
 
  protected:
   struct TableLocation {

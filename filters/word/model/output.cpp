@@ -6,28 +6,29 @@
 
 namespace word {
 
-Output::Output(const flt::CFromFilter& filter, const MessageIds& texts, const std::string& path)
+ImportedDocumentSender::ImportedDocumentSender(const flt::CFromFilter& filter, const MessageIds& texts,
+                                               const std::string& path)
     : filter_(filter), texts_(texts), path_(path), position_{.file = path_.c_str(), .percent = UINT32_MAX} {}
 
-int32_t Output::ForwardCode(TFCODE code, const void* data, flt::CodeArgument number) {
+int32_t ImportedDocumentSender::ForwardCode(TFCODE code, const void* data, flt::CodeArgument number) {
   if (isStopped_) return TFERR_REFUSED;
   const int32_t answer = filter_.SendCode(code, data, number);
   isStopped_ = answer < 0;
   return flt::Check(answer);
 }
 
-int32_t Output::Send(TFCODE code, const void* data, flt::CodeArgument number) {
+int32_t ImportedDocumentSender::Send(TFCODE code, const void* data, flt::CodeArgument number) {
   Flush();
   if (code != TF_CHARFORMAT) previousCharacter_ = '\0';
   return ForwardCode(code, data, number);
 }
 
-void Output::Write(std::string_view text) {
+void ImportedDocumentSender::Write(std::string_view text) {
   for (const char character : text)
     if (static_cast<uint8_t>(character) >= ' ') Write(character);
 }
 
-std::string Output::ToInfobaseText(char32_t character) {
+std::string ImportedDocumentSender::ToInfobaseText(char32_t character) {
   constexpr char32_t kFirstSymbol = 0xF020, kLastSymbol = 0xF0FF;
   std::string form;
   // A combining accent is added to the letter before it.
@@ -43,52 +44,52 @@ std::string Output::ToInfobaseText(char32_t character) {
   return form;
 }
 
-void Output::Flush() {
+void ImportedDocumentSender::Flush() {
   if (text_.empty()) return;
   ForwardCode(TF_TEXT, text_.data(), text_.size());
   previousCharacter_ = text_.back();
   text_.clear();
 }
 
-void Output::BeginStage(uint32_t statusTextId) {
+void ImportedDocumentSender::BeginStage(uint32_t statusTextId) {
   position_.kind = FLTPOS_TEXT;
   position_.text = filter_.GetString(statusTextId);
 }
 
-void Output::BeginText() {
+void ImportedDocumentSender::BeginText() {
   position_.kind = FLTPOS_TEMPLATE;
   position_.text = filter_.GetString(msg::kParagraphNumber);
   position_.item = 1;
 }
 
-void Output::SendStatus(uint32_t percent) {
+void ImportedDocumentSender::SendStatus(uint32_t percent) {
   percent_ = percent;
   Send(TF_STATUS_UPDATE, &position_, percent);
 }
 
-void Output::FinishDocument() {
+void ImportedDocumentSender::FinishDocument() {
   position_.kind = FLTPOS_NONE;
   if (replacedCount_) Log(texts_.missingCharacters, {replacedCount_, path_});
   SendStatus(100);
 }
 
-bool Output::MayIncludeFile(const std::string& file) const {
+bool ImportedDocumentSender::MayIncludeFile(const std::string& file) const {
   return flt::GetRunFiles(filter_.Tool()).referencedFiles.MayIncludeFile(path_, file);
 }
 
-void Output::AddIncludedFile(const std::string& file) const {
+void ImportedDocumentSender::AddIncludedFile(const std::string& file) const {
   flt::GetRunFiles(filter_.Tool()).referencedFiles.AddIncludedFile(path_, file);
 }
 
-void Output::Log(uint32_t messageId, flt::Inserts inserts) const {
+void ImportedDocumentSender::Log(uint32_t messageId, flt::Inserts inserts) const {
   if (!isQuiet_) filter_.FltLogMessage(messageId, &position_, inserts);
 }
 
-void Output::LogOnce(uint32_t messageId, uint32_t number) {
+void ImportedDocumentSender::LogOnce(uint32_t messageId, uint32_t number) {
   if (logged_.emplace(messageId, number).second) Log(messageId, {number});
 }
 
-void Output::Fail(int32_t result, uint32_t messageId, flt::Inserts inserts) const {
+void ImportedDocumentSender::Fail(int32_t result, uint32_t messageId, flt::Inserts inserts) const {
   const tagFLTPOSINFO file{.kind = FLTPOS_TEMPLATE, .file = path_.c_str(), .text = "(%F)"};
   filter_.FltLogMessage(messageId, &file, inserts);
   flt::Fail(result);

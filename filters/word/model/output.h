@@ -16,9 +16,9 @@ struct MessageIds {
   uint32_t unreadableObject, missingCharacters, lostFormats, noTemporaryFile;
 };
 
-class Output {
+class ImportedDocumentSender {
  public:
-  Output(const flt::CFromFilter& filter, const MessageIds& texts, const std::string& path);
+  ImportedDocumentSender(const flt::CFromFilter& filter, const MessageIds& texts, const std::string& path);
 
   const MessageIds& GetMessageIds() const { return texts_; }
   const std::string& GetPath() const { return path_; }

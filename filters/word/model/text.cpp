@@ -9,7 +9,7 @@ namespace {
 
 constexpr size_t kPageSize = 512;
 
-uint32_t GetEnd(const Text::Piece& piece) {
+uint32_t GetEnd(const DocumentText::Piece& piece) {
   return piece.range.end;
 }
 
@@ -45,7 +45,8 @@ std::vector<Runs::Run> ReadPages(std::string_view stream, const std::vector<uint
 
 }  // namespace
 
-Text::Text(std::string_view stream, std::vector<Piece> pieces) : stream_(stream), pieces_(std::move(pieces)) {
+DocumentText::DocumentText(std::string_view stream, std::vector<Piece> pieces)
+    : stream_(stream), pieces_(std::move(pieces)) {
   uint32_t end = 0;
   uint64_t bytes = 0;
   for (const auto& [range, offset, width] : pieces_) {
@@ -57,13 +58,14 @@ Text::Text(std::string_view stream, std::vector<Piece> pieces) : stream_(stream)
   if (bytes > stream.size()) throw common::DamagedBytes();
 }
 
-void Text::SelectPieceAt(uint32_t position) const {
+void DocumentText::SelectPieceAt(uint32_t position) const {
   const auto piece = std::ranges::upper_bound(pieces_, position, {}, GetEnd);
   if (piece == pieces_.end()) throw common::DamagedBytes();
   last_ = *piece;
 }
 
-Runs::Runs(std::string_view stream, const std::vector<uint32_t>& pages, PageLayout layout, const Text& text) {
+Runs::Runs(std::string_view stream, const std::vector<uint32_t>& pages, PageLayout layout,
+           const DocumentText& text) {
   const std::vector<Run> stored = ReadPages(stream, pages, layout);
   for (const auto& [range, offset, width] : text.Pieces()) {
     if (range.IsEmpty()) continue;
@@ -83,8 +85,8 @@ void Runs::MergeEqualRuns() {
   runs_.erase(runs_.begin(), std::unique(runs_.rbegin(), runs_.rend(), areEqual).base());
 }
 
-bool Runs::MergeIntoParagraphs(const Text& text, const PositionTable& sections) {
-  const std::vector<Text::Piece>& pieces = text.Pieces();
+bool Runs::MergeIntoParagraphs(const DocumentText& text, const PositionTable& sections) {
+  const std::vector<DocumentText::Piece>& pieces = text.Pieces();
   const auto endsParagraph = [&](uint32_t end) {
     const char16_t mark = text[end - 1];
     if (mark != kPageBreak && mark != kColumnBreak)

@@ -30,7 +30,7 @@ enum Mark : char16_t {
   kSymbol = 40,
 };
 
-class Text {
+class DocumentText {
  public:
   struct Piece {
     Range range;
@@ -38,10 +38,10 @@ class Text {
     uint32_t width = 1;  // bytes per character
   };
 
-  Text() = default;
+  DocumentText() = default;
   // The first piece must begin at position 0, and each other piece where the previous one ends. Throws
   // common::DamagedBytes if the pieces don't fit together or aren't completely in the stream.
-  Text(std::string_view stream, std::vector<Piece> pieces);
+  DocumentText(std::string_view stream, std::vector<Piece> pieces);
 
   uint32_t Size() const { return pieces_.empty() ? 0 : pieces_.back().range.end; }
   const std::vector<Piece>& Pieces() const { return pieces_; }
@@ -79,7 +79,8 @@ class Runs {
 
   Runs() = default;
   // Throws common::DamagedBytes if the stream doesn't contain all pages.
-  Runs(std::string_view stream, const std::vector<uint32_t>& pages, PageLayout layout, const Text& text);
+  Runs(std::string_view stream, const std::vector<uint32_t>& pages, PageLayout layout,
+       const DocumentText& text);
 
   // Joins neighboring runs that have the same modifiers. Such runs exist where the end of a piece has split a
   // run.
@@ -87,7 +88,7 @@ class Runs {
   // Joins the runs of each paragraph. A paragraph has the modifiers of its last run, which ends with the
   // paragraph mark. If a paragraph extends over several pieces, it may have a run in each of them. Returns
   // false if so many runs end inside a paragraph that they can't belong to this text.
-  bool MergeIntoParagraphs(const Text& text, const PositionTable& sections);
+  bool MergeIntoParagraphs(const DocumentText& text, const PositionTable& sections);
   // Returns the run that contains this position. The text after the last run is treated as one run without
   // modifiers.
   Run GetRunAt(uint32_t position) const;

@@ -34,9 +34,9 @@ class CodeBalance {
   bool isValid_ = true;
 };
 
-class ReaderBench : public flt::Bench {
+class ReaderFixture : public flt::FilterFixture {
  protected:
-  ReaderBench() {
+  ReaderFixture() {
     inputName_ = "input.doc";
     HideCodes({TF_PARAFORMAT, TF_CHARFORMAT, TF_CELLFORMAT, TF_DEFINE_LEVEL_STYLE, TF_DEFINE_PARA_STYLE,
                TF_DEFINE_CHAR_STYLE, TF_DEFINE_FIELD, TF_ENDALL_INFO_RES});
@@ -79,7 +79,7 @@ class ReaderBench : public flt::Bench {
 
   // Imports a document. Omits the code for the first record, and the code for the empty record at the end of
   // older documents.
-  std::string Codes(const Builder& document, const std::string& options = {}) {
+  std::string Codes(const DocumentBuilder& document, const std::string& options = {}) {
     constexpr std::string_view kFirst = "RECORD_NEW ", kLast = " RECORD_NEW";
     std::string codes = ReadBytes(document.version, document.BuildFile(), options);
     if (const size_t first = codes.find(kFirst); first != codes.npos) codes.erase(first, kFirst.size());

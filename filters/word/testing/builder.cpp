@@ -58,11 +58,12 @@ struct Run {
 
 class Writer {
  public:
-  explicit Writer(const Builder& doc) : doc_(doc), version_(doc.version), isNew_(version_ == kWord97) {}
+  explicit Writer(const DocumentBuilder& doc)
+      : doc_(doc), version_(doc.version), isNew_(version_ == kWord97) {}
 
   std::string Write() {
     AddText();
-    stream_.resize(Builder::kDataStart);
+    stream_.resize(DocumentBuilder::kDataStart);
     if (!isNew_) stream_ = Padded(stream_ + doc_.data, kPage);
     textStart_ = stream_.size();
     WritePieces();
@@ -397,7 +398,7 @@ class Writer {
 
   static constexpr size_t kSeparators = 2;
   static constexpr int64_t kFirstHeaderShape = 100;
-  const Builder& doc_;
+  const DocumentBuilder& doc_;
   const Version version_;
   const bool isNew_;
   std::u16string text_;
@@ -469,7 +470,7 @@ Span MakeRowEnd(Version version, const std::vector<int>& edges, const std::vecto
   return {.text = u"\a", .pap = MakeInTableModifier(version) + own + extraModifiers};
 }
 
-std::string Builder::BuildFile() const {
+std::string DocumentBuilder::BuildFile() const {
   return Writer(*this).Write();
 }
 

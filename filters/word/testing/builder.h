@@ -57,7 +57,7 @@ Span MakeRowEnd(Version version, const std::vector<int>& edges, const std::vecto
                 const std::string& extraModifiers = {});
 
 // Describes a document. For Word 97, pass all names in UTF-8.
-struct Builder {
+struct DocumentBuilder {
   std::string BuildFile() const;
 
   Version version = kWord97;

@@ -47,7 +47,7 @@ std::string FormatListNumber(int32_t number, uint8_t format) {
   }
 }
 
-struct EarlyNumbering::Descriptor {
+struct LegacyParagraphNumbering::Descriptor {
   enum Flag : uint32_t {
     kWithHigherLevels = 0x4,
     kHangs = 0x8,
@@ -93,19 +93,20 @@ struct EarlyNumbering::Descriptor {
   std::u16string before, after;
 };
 
-EarlyNumbering::Descriptor EarlyNumbering::GetOwnDescriptor(const Pap& pap) const {
+LegacyParagraphNumbering::Descriptor LegacyParagraphNumbering::GetOwnDescriptor(const Pap& pap) const {
   LittleEndianReader in(pap.anld), texts(SliceAvailable(pap.anld, kLevelSize + kTextsGap));
   return {in, texts, document_.isWide};
 }
 
-EarlyNumbering::Descriptor EarlyNumbering::GetSectionDescriptor(size_t level) const {
+LegacyParagraphNumbering::Descriptor LegacyParagraphNumbering::GetSectionDescriptor(size_t level) const {
   LittleEndianReader in(outline_), texts(SliceAvailable(outline_, kMaxHeading * kLevelSize + kTextsGap));
   Descriptor descriptor(in, texts, document_.isWide);
   while (--level) descriptor = {in, texts, document_.isWide};
   return descriptor;
 }
 
-std::u16string EarlyNumbering::GetLegalNumber(Counters& counters, size_t level, bool usesSection) const {
+std::u16string LegacyParagraphNumbering::GetLegalNumber(Counters& counters, size_t level,
+                                                        bool usesSection) const {
   std::u16string text;
   for (size_t i = 1; i <= level; ++i) {
     if (!counters[i - 1]) counters[i - 1] = 1;
@@ -122,8 +123,9 @@ std::u16string EarlyNumbering::GetLegalNumber(Counters& counters, size_t level, 
   return text;
 }
 
-std::optional<EarlyNumbering::Number> EarlyNumbering::Count(const Paragraph& paragraph, uint8_t level,
-                                                            const Chp& characterFormat) {
+std::optional<LegacyParagraphNumbering::Number> LegacyParagraphNumbering::Count(const Paragraph& paragraph,
+                                                                                uint8_t level,
+                                                                                const Chp& characterFormat) {
   const Pap& pap = paragraph.pap;
   const bool isOutline = level < kNumbered && paragraph.style->heading;
   const Descriptor descriptor = level < kNumbered && !isOutline && !outline_.empty()
@@ -160,7 +162,7 @@ std::optional<EarlyNumbering::Number> EarlyNumbering::Count(const Paragraph& par
   return number;
 }
 
-std::u16string EarlyNumbering::GetNextFieldNumber(Automatic kind, uint32_t heading, bool isFirst) {
+std::u16string LegacyParagraphNumbering::GetNextFieldNumber(Automatic kind, uint32_t heading, bool isFirst) {
   constexpr struct {
     const char* pattern;
     uint8_t format;

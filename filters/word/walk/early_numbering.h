@@ -14,7 +14,7 @@ namespace word {
 // Returns the number as text, in one of the formats that lists can have.
 std::string FormatListNumber(int32_t number, uint8_t format);
 
-class EarlyNumbering {
+class LegacyParagraphNumbering {
  public:
   enum Level : uint8_t { kNumbered = 10, kBulleted = 11, kPaused = 12 };
   enum Automatic { kOutline, kLegal, kPlain };
@@ -26,7 +26,7 @@ class EarlyNumbering {
     std::optional<int16_t> tab;
   };
 
-  explicit EarlyNumbering(const Document& document) : document_(document) {}
+  explicit LegacyParagraphNumbering(const Document& document) : document_(document) {}
 
   void SetSectionOutline(std::string_view outline) { outline_ = outline; }
   // Continues the numbering with this paragraph, and returns the paragraph's number. Returns std::nullopt if

@@ -40,14 +40,15 @@ std::string NameOfLinked(const StoredPicture& picture) {
 
 }  // namespace
 
-void Objects::ReadBorders(LittleEndianReader& in, tagTAVXPICTURE* placement) const {
+void EmbeddedObjectImporter::ReadBorders(LittleEndianReader& in, tagTAVXPICTURE* placement) const {
   placement->topBorder = ConvertBorder(document_.ReadBorder(in));
   placement->leftBorder = ConvertBorder(document_.ReadBorder(in));
   placement->bottomBorder = ConvertBorder(document_.ReadBorder(in), true);
   placement->rightBorder = ConvertBorder(document_.ReadBorder(in), true);
 }
 
-std::optional<Objects::Header> Objects::ReadPictureHeader(uint32_t pictureOffset) const {
+std::optional<EmbeddedObjectImporter::Header> EmbeddedObjectImporter::ReadPictureHeader(
+    uint32_t pictureOffset) const {
   const std::string* stream = document_.GetPictureStream();
   if (!stream) return std::nullopt;
   const std::string_view rest = SliceAvailable(*stream, pictureOffset);
@@ -79,7 +80,7 @@ std::optional<Objects::Header> Objects::ReadPictureHeader(uint32_t pictureOffset
   return header;
 }
 
-Objects::Header Objects::ReadObjectHeader(std::string_view stream) const {
+EmbeddedObjectImporter::Header EmbeddedObjectImporter::ReadObjectHeader(std::string_view stream) const {
   LittleEndianReader in(stream.substr(0, LittleEndianReader(stream).ReadU32()));
   Header header{.goalWidth = in.Skip(20).ReadI32(), .goalHeight = in.ReadI32()};
   const int32_t scaleX = in.Skip(16).ReadI32(), scaleY = in.ReadI32();
@@ -89,7 +90,7 @@ Objects::Header Objects::ReadObjectHeader(std::string_view stream) const {
   return header;
 }
 
-std::optional<ole::StorageTree> Objects::LoadObject(uint32_t objectNumber) const {
+std::optional<ole::StorageTree> EmbeddedObjectImporter::LoadObject(uint32_t objectNumber) const {
   ole::CStorage pool, object;
   if (document_.objectLimit.IsExceeded() || !document_.storage.IsOpen() ||
       pool.Construct("ObjectPool", &document_.storage) != ole::kOk ||
@@ -99,14 +100,15 @@ std::optional<ole::StorageTree> Objects::LoadObject(uint32_t objectNumber) const
   return tree && document_.objectLimit.Count(GetTotalSize(*tree)) ? std::move(tree) : std::nullopt;
 }
 
-std::optional<Objects::Picture> Objects::ReadPicture(const StoredPicture& stored) const {
+std::optional<EmbeddedObjectImporter::Picture> EmbeddedObjectImporter::ReadPicture(
+    const StoredPicture& stored) const {
   const char* const source = stored.data.data();
   if (sentPictures_.contains(source)) return Picture{.source = source};
   std::optional<PictureFile> file = document_.ReadPicture(stored);
   return file ? std::optional(Picture{source, std::move(*file)}) : std::nullopt;
 }
 
-std::u16string Objects::PlacePicture(uint32_t pictureOffset) {
+std::u16string EmbeddedObjectImporter::PlacePicture(uint32_t pictureOffset) {
   const std::optional<Header> header = ReadPictureHeader(pictureOffset);
   if (!header) return {};
   const StoredPicture& stored = header->picture;
@@ -126,18 +128,18 @@ std::u16string Objects::PlacePicture(uint32_t pictureOffset) {
   return {};
 }
 
-void Objects::PlaceAnchoredPicture(const Picture& picture, int32_t width, int32_t height) {
+void EmbeddedObjectImporter::PlaceAnchoredPicture(const Picture& picture, int32_t width, int32_t height) {
   auto placement = flt::NewRecord<tagTAVXPICTURE>();
   placement.width = width;
   placement.height = height;
   SendPicture(picture, placement);
 }
 
-void Objects::PlaceEmbeddedObject(uint32_t objectNumber, std::optional<uint32_t> pictureOffset,
-                                  bool asObject) {
+void EmbeddedObjectImporter::PlaceEmbeddedObject(uint32_t objectNumber, std::optional<uint32_t> pictureOffset,
+                                                 bool asObject) {
   std::optional<ole::StorageTree> object = LoadObject(objectNumber);
   const std::string* ownHeader = object ? object->FindStream("\3PIC") : nullptr;
-  std::optional<ole::Presentation> shown = object ? ole::FindWordPresentation(*object) : std::nullopt;
+  std::optional<ole::ObjectPicture> shown = object ? ole::FindWordPresentation(*object) : std::nullopt;
   out_.SetSuppressesMessages(true);
   const std::optional<Header> character =
       pictureOffset && !(shown && ownHeader) ? ReadPictureHeader(*pictureOffset) : std::nullopt;
@@ -149,7 +151,7 @@ void Objects::PlaceEmbeddedObject(uint32_t objectNumber, std::optional<uint32_t>
   } else if (character && document_.objectLimit.Count(character->picture.data.size())) {
     picture = document_.ReadPicture(character->picture);
     if (picture && picture->handler == std::string_view("Metafile")) {
-      shown = ole::MakePresentation(ole::Presentation::Kind::kMetafile, picture->bytes,
+      shown = ole::MakePresentation(ole::ObjectPicture::Kind::kMetafile, picture->bytes,
                                     TwipsToHimetric(header.goalWidth), TwipsToHimetric(header.goalHeight));
     }
   }
@@ -166,7 +168,7 @@ void Objects::PlaceEmbeddedObject(uint32_t objectNumber, std::optional<uint32_t>
     out_.Log(out_.GetMessageIds().unreadableObject);
 }
 
-bool Objects::SendObject(const ole::StorageTree& object, const Header& header) {
+bool EmbeddedObjectImporter::SendObject(const ole::StorageTree& object, const Header& header) {
   constexpr char kShownAsIcon = 0x40;
   constexpr uint16_t kOle2 = 0x200;
   const std::optional<std::string> file = ole::WriteCompoundFile(object);
@@ -179,7 +181,7 @@ bool Objects::SendObject(const ole::StorageTree& object, const Header& header) {
   return file && DefineAndPlace(kObjectCodes, block, &*file, header.placement);
 }
 
-void Objects::SendPicture(const Picture& picture, const tagTAVXPICTURE& placement) {
+void EmbeddedObjectImporter::SendPicture(const Picture& picture, const tagTAVXPICTURE& placement) {
   const auto& [source, file] = picture;
   if (const auto sent = sentPictures_.find(source); sent != sentPictures_.end()) {
     return Place(kPictureCodes, sent->second, placement);
@@ -189,7 +191,7 @@ void Objects::SendPicture(const Picture& picture, const tagTAVXPICTURE& placemen
   if (name && source) sentPictures_.emplace(source, *name);
 }
 
-bool Objects::PlaceLinkedPicture(const std::string& name, const tagTAVXPICTURE& placement) {
+bool EmbeddedObjectImporter::PlaceLinkedPicture(const std::string& name, const tagTAVXPICTURE& placement) {
   const std::string path = platform::FindForeignPath(platform::GetDir(out_.GetPath()), name);
   std::error_code unknown;
   if (path.empty() || !std::filesystem::is_regular_file(path, unknown)) {
@@ -206,9 +208,10 @@ bool Objects::PlaceLinkedPicture(const std::string& name, const tagTAVXPICTURE& 
   return isTaken;
 }
 
-std::optional<std::string> Objects::DefineAndPlace(const Codes& codes, const FLTOBJECTDEF& block,
-                                                   const std::string* bytes,
-                                                   const tagTAVXPICTURE& placement) {
+std::optional<std::string> EmbeddedObjectImporter::DefineAndPlace(const Codes& codes,
+                                                                  const FLTOBJECTDEF& block,
+                                                                  const std::string* bytes,
+                                                                  const tagTAVXPICTURE& placement) {
   const std::string name = flt::MakeNameFromContent(
       codes.namePrefix, bytes ? *bytes : flt::ReadFileStart(block.file).value_or(""));
   if (!definedNames_.contains(name)) {
@@ -219,13 +222,14 @@ std::optional<std::string> Objects::DefineAndPlace(const Codes& codes, const FLT
   return name;
 }
 
-void Objects::Place(const Codes& codes, const std::string& name, const tagTAVXPICTURE& placement) {
+void EmbeddedObjectImporter::Place(const Codes& codes, const std::string& name,
+                                   const tagTAVXPICTURE& placement) {
   out_.Send(codes.place, name.c_str(), &placement);
   ++placedCount_;
 }
 
-bool Objects::Define(const Codes& codes, const std::string& name, FLTOBJECTDEF block,
-                     const std::string* bytes) {
+bool EmbeddedObjectImporter::Define(const Codes& codes, const std::string& name, FLTOBJECTDEF block,
+                                    const std::string* bytes) {
   const char* const ownFile = block.file;
   const int32_t answer = out_.Send(codes.query, name.c_str(), &block);
   if (answer != 0) return answer == TFERR_TAKEN_WITHOUT_DATA;

@@ -14,9 +14,9 @@
 
 namespace word {
 
-class Objects {
+class EmbeddedObjectImporter {
  public:
-  explicit Objects(const Document& document) : document_(document), out_(document.out) {}
+  explicit EmbeddedObjectImporter(const Document& document) : document_(document), out_(document.out) {}
 
   struct Picture {
     const char* source = nullptr;  // the picture's data in the document; null if it is part of an object
@@ -68,7 +68,7 @@ class Objects {
   void Place(const Codes& codes, const std::string& name, const tagTAVXPICTURE& placement);
 
   const Document& document_;
-  Output& out_;
+  ImportedDocumentSender& out_;
   platform::TempFolder folder_;
   size_t placedCount_ = 0;
   std::set<std::string> definedNames_;

@@ -8,9 +8,9 @@
 
 namespace word {
 
-class Reader : public flt::CFromFilter {
+class DocumentImporter : public flt::CFromFilter {
  public:
-  Reader(const flt::FilterStartInfo& start, const MessageIds& texts)
+  DocumentImporter(const flt::FilterStartInfo& start, const MessageIds& texts)
       : CFromFilter(start), texts_(texts), options_(start.options) {}
 
   // Imports a file. Doesn't keep any state for the next file.
@@ -18,7 +18,7 @@ class Reader : public flt::CFromFilter {
 
  protected:
   // Opens the file. Throws if the file is rejected.
-  virtual std::unique_ptr<Document> Open(Output& output) = 0;
+  virtual std::unique_ptr<Document> Open(ImportedDocumentSender& output) = 0;
   // `import.document` is the object that `Open` has returned.
   virtual void SendDocumentText(Import& import) = 0;
 

@@ -1,5 +1,5 @@
-// The part of `Story` that converts paragraphs, runs and notes. Characters and marks are in story_text.cpp,
-// fields in story_fields.cpp.
+// The part of `TextConverter` that converts paragraphs, runs and notes. Characters and marks are in
+// story_text.cpp, fields in story_fields.cpp.
 #include "filters/word/walk/story.h"
 
 #include <algorithm>
@@ -17,7 +17,7 @@ size_t IndexFrom(const std::vector<Item>& items, uint32_t position, uint32_t Ite
 
 }  // namespace
 
-Story::Story(Import& import, Range range, StoryContext context)
+TextConverter::TextConverter(Import& import, Range range, StoryContext context)
     : import_(import),
       document_(import.document),
       text_(document_.text),
@@ -30,11 +30,11 @@ Story::Story(Import& import, Range range, StoryContext context)
       isRecordEmpty_(context_.depth == 0),
       noteMark_(context_.noteMark) {}
 
-void Story::SendStory() {
+void TextConverter::SendStoryToWriter() {
   RunAndClose([&] { SendContent(); }, [&] { FinishStory(); });
 }
 
-void Story::SendContent() {
+void TextConverter::SendContent() {
   for (; position_ < range_.end; ++position_) {
     Load();
     const char16_t character = text_[position_];
@@ -62,14 +62,14 @@ void Story::SendContent() {
   if (!anchors_.empty()) CloseParagraph();
 }
 
-void Story::FinishStory() {
+void TextConverter::FinishStory() {
   CloseSpans();
   if (table_) table_->Close();
   out_.Flush();
 }
 
 // Updates everything that depends on the current position: the section, link, paragraph, table and run.
-void Story::Load() {
+void TextConverter::Load() {
   const PositionTable& sections = document_.sections;
   while (context_.depth == 0 && nextSection_ < sections.Count() &&
          sections.GetPosition(nextSection_) <= position_)
@@ -95,7 +95,7 @@ void Story::Load() {
   }
 }
 
-void Story::TryBeginTable() {
+void TextConverter::TryBeginTable() {
   Row first = ReadRow(document_, {position_, range_.end});
   if (!first.isComplete) {
     looseEnd_ = first.end;
@@ -113,7 +113,7 @@ void Story::TryBeginTable() {
 
 // Keeps a large first letter (drop cap) for the start of the next paragraph. Word stores the letter as a
 // separate paragraph, which would split the first word.
-void Story::DeferDropCap() {
+void TextConverter::DeferDropCap() {
   const uint32_t mark = paragraph_.end - 1;
   if (paragraph_.end >= range_.end || text_[mark] != kParagraphMark) return;
   std::u16string letters;
@@ -126,7 +126,7 @@ void Story::DeferDropCap() {
   HideTextBefore(paragraph_.end);
 }
 
-bool Story::IsTextVisible() const {
+bool TextConverter::IsTextVisible() const {
   return position_ >= hiddenEnd_ && (import_.options.revisions || !run_.run.isDeleted) &&
          !paragraph_.pap.isRowEnd && !(table_ && table_->IsInMergedCell());
 }
@@ -134,7 +134,7 @@ bool Story::IsTextVisible() const {
 // This is necessary only for documents from LibreOffice. It marks deleted text, but neither the end of the
 // paragraph nor fields. It only marks the results of links and of unknown fields, because these results are
 // ordinary text.
-bool Story::HasOnlyDeletedText(uint32_t begin, const Paragraph& paragraph) const {
+bool TextConverter::HasOnlyDeletedText(uint32_t begin, const Paragraph& paragraph) const {
   if (!document_.isFromLibreOffice || import_.options.revisions) return false;
   enum : uint8_t { kUnknown = 1, kHyperlink = 88 };
   bool hasText = false;
@@ -157,7 +157,7 @@ bool Story::HasOnlyDeletedText(uint32_t begin, const Paragraph& paragraph) const
   return hasText;
 }
 
-char16_t Story::PeekCharacter(uint32_t distance) const {
+char16_t TextConverter::PeekCharacter(uint32_t distance) const {
   const uint32_t position = position_ + distance;
   if (position >= range_.end) return 0;
   const char16_t character = text_[position];
@@ -168,7 +168,7 @@ char16_t Story::PeekCharacter(uint32_t distance) const {
 
 // ---- Paragraphs
 
-void Story::OpenParagraph() {
+void TextConverter::OpenParagraph() {
   const Style& style = *paragraph_.style;
   // An empty heading doesn't get a level, because it would be a blank line in the table of contents. Such an
   // empty heading also remains if a heading ends with a page break.
@@ -187,7 +187,7 @@ void Story::OpenParagraph() {
   SendParagraphFormat();
 }
 
-bool Story::Apply(TFCODE code, const std::string& name) {
+bool TextConverter::Apply(TFCODE code, const std::string& name) {
   constexpr int32_t kNoSuchName = 5;  // the infobase manager's error code for an undefined name
   if (name.empty() || import_.unknownNames.contains({code, name})) return false;
   const int32_t answer = out_.Send(code, name.c_str());
@@ -195,16 +195,16 @@ bool Story::Apply(TFCODE code, const std::string& name) {
   return answer == 0;
 }
 
-bool Story::IsNeighbor(uint32_t position) const {
+bool TextConverter::IsNeighbor(uint32_t position) const {
   return position >= range_.begin && position < range_.end &&
          text_[std::min(position, paragraph_.end - 1)] == kParagraphMark;
 }
 
-bool Story::IsNeighborWithSameStyle(uint32_t position) const {
+bool TextConverter::IsNeighborWithSameStyle(uint32_t position) const {
   return IsNeighbor(position) && document_.GetParagraphAt(position).istd == paragraph_.istd;
 }
 
-bool Story::SharesBox(uint32_t position) const {
+bool TextConverter::SharesBox(uint32_t position) const {
   const auto isLine = [](const Border& border) { return border.kind == Border::kLine; };
   if (std::ranges::none_of(paragraph_.pap.borders, isLine) || !IsNeighbor(position)) return false;
   Pap own = document_.GetParagraphAt(paragraphBegin_).pap, other = document_.GetParagraphAt(position).pap;
@@ -214,7 +214,7 @@ bool Story::SharesBox(uint32_t position) const {
                                 ConvertPap(std::move(other), document_.generation));
 }
 
-void Story::SendParagraphFormat() {
+void TextConverter::SendParagraphFormat() {
   Pap pap = paragraph_.pap;
   if (isStyleDirect_) pap.mask |= paragraph_.style->pap.mask;
   const bool sharesBoxAbove = SharesBox(paragraphBegin_ - 1), sharesBoxBelow = SharesBox(paragraph_.end);
@@ -237,9 +237,10 @@ void Story::SendParagraphFormat() {
   out_.Send(TF_PARAFORMAT, &format);
 }
 
-void Story::WriteEarlyNumber(uint8_t level) {
+void TextConverter::WriteEarlyNumber(uint8_t level) {
   if (!level) return import_.numbers.EndList();
-  const std::optional<EarlyNumbering::Number> number = import_.numbers.Count(paragraph_, level, run_);
+  const std::optional<LegacyParagraphNumbering::Number> number =
+      import_.numbers.Count(paragraph_, level, run_);
   if (!number) return;
   WriteNumberText(number->text, number->chp);
   if (!number->tab) return;
@@ -249,24 +250,24 @@ void Story::WriteEarlyNumber(uint8_t level) {
   SendParagraphFormat();
 }
 
-bool Story::KeepsNextParagraph() const {
+bool TextConverter::KeepsNextParagraph() const {
   return import_.options.noEmptyRecords && !paragraph_.heading && PeekCharacter(1) == kParagraphMark;
 }
 
-void Story::CloseParagraph() {
+void TextConverter::CloseParagraph() {
   CloseSpans();
   if (!anchors_.empty()) SendObjectsAnchoredInParagraph();
   isParagraphOpen_ = hasText_ = false;
 }
 
-void Story::EndParagraph() {
+void TextConverter::EndParagraph() {
   CloseParagraph();
   out_.Send(TF_END_PARA);
   out_.CountParagraph();
   SendStatus();
 }
 
-void Story::EndRecord() {
+void TextConverter::EndRecord() {
   CloseParagraph();
   out_.Send(TF_RECORD_NEW);
   isRecordEmpty_ = context_.depth == 0 && !table_;
@@ -274,13 +275,13 @@ void Story::EndRecord() {
   SendStatus();
 }
 
-void Story::SendStatus() {
+void TextConverter::SendStatus() {
   if (context_.depth) return out_.SendStatus();
   out_.SendStatus(kPercentBeforeText +
                   static_cast<uint32_t>(uint64_t{100 - kPercentBeforeText} * position_ / range_.end));
 }
 
-void Story::ProcessCellMark() {
+void TextConverter::ProcessCellMark() {
   if (!paragraph_.pap.isInTable && document_.hasFormats) return;
   if (!table_) {
     if (!IsTextVisible()) return;
@@ -301,7 +302,7 @@ void Story::ProcessCellMark() {
 
 // ---- Runs
 
-void Story::SendRunFormat() {
+void TextConverter::SendRunFormat() {
   isRunShown_ = true;
   SendCharacterStyle(document_.FindCharacterStyle(run_.run.istd));
   SendCharacterFormat(run_);
@@ -310,7 +311,7 @@ void Story::SendRunFormat() {
   SendRevisionField(kInsertedField, run_.run.isInserted, &isInsertionOpen_);
 }
 
-void Story::SendCharacterStyle(const Style* style) {
+void TextConverter::SendCharacterStyle(const Style* style) {
   if (style == characterStyle_) return;
   if (characterStyle_ && !isCharacterStyleDirect_)
     out_.Send(TF_END_CHAR_STYLE, characterStyle_->name.c_str());
@@ -318,12 +319,12 @@ void Story::SendCharacterStyle(const Style* style) {
   isCharacterStyleDirect_ = style && !Apply(TF_CHAR_STYLE, style->name);
 }
 
-void Story::SendRevisionField(const char* field, bool isMarked, bool* isOpen) {
+void TextConverter::SendRevisionField(const char* field, bool isMarked, bool* isOpen) {
   if (isMarked && !*isOpen) *isOpen = Apply(TF_FIELD, field);
   if (!isMarked && std::exchange(*isOpen, false)) out_.Send(TF_END_FIELD, field);
 }
 
-void Story::SendCharacterFormat(const Chp& chp, const Font* font) {
+void TextConverter::SendCharacterFormat(const Chp& chp, const Font* font) {
   constexpr int32_t kPoint = 20;
   Chp shown = chp;
   if (isStyleDirect_) shown.mask |= paragraph_.style->chp.mask;
@@ -338,7 +339,7 @@ void Story::SendCharacterFormat(const Chp& chp, const Font* font) {
 
 // Ends the open link, character style and revision fields. The next run begins the style and the fields again
 // if they continue.
-void Story::CloseSpans() {
+void TextConverter::CloseSpans() {
   EndLink();
   SendCharacterStyle(nullptr);
   SendRevisionField(kDeletedField, false, &isDeletionOpen_);
@@ -348,7 +349,7 @@ void Story::CloseSpans() {
 
 // Sends the bookmarks up to this position. Bookmarks in hidden text are sent with the next text that is
 // shown.
-void Story::SendBookmarks(uint32_t endPosition) {
+void TextConverter::SendBookmarks(uint32_t endPosition) {
   const std::vector<Bookmark>& bookmarks = document_.bookmarks;
   for (; nextBookmark_ < bookmarks.size() && bookmarks[nextBookmark_].position <= endPosition;
        ++nextBookmark_)
@@ -357,14 +358,14 @@ void Story::SendBookmarks(uint32_t endPosition) {
 
 // ---- Nested stories
 
-std::unique_ptr<Story> Story::MakeNestedStory(Range range, StoryContext context) const {
+std::unique_ptr<TextConverter> TextConverter::MakeNestedStory(Range range, StoryContext context) const {
   context.depth = context_.depth + 1;
   if (context.depth > kDeepestStory || (!range.IsEmpty() && !import_.sentStories.insert(range.begin).second))
     return nullptr;
   return MakeStory(range, std::move(context));
 }
 
-void Story::SendNotes() {
+void TextConverter::SendNotes() {
   const std::vector<Note>& notes = document_.notes;
   for (; nextNote_ < notes.size() && notes[nextNote_].reference <= position_; ++nextNote_)
     if (notes[nextNote_].reference == position_) SendNote(notes[nextNote_]);
@@ -373,8 +374,9 @@ void Story::SendNotes() {
 // Sends the note as a popup link. The text of the link is usually the run with the reference. However, a
 // number that Word generates is a single character, which may share its run with other text. In this case,
 // the link contains only this character.
-void Story::SendNote(const Note& note) {
-  const std::unique_ptr<Story> story = MakeNestedStory(note.text, {.isInNote = true, .noteMark = note.mark});
+void TextConverter::SendNote(const Note& note) {
+  const std::unique_ptr<TextConverter> story =
+      MakeNestedStory(note.text, {.isInNote = true, .noteMark = note.mark});
   if (!story) return;
   EndLink();
   noteMark_ = note.mark;
@@ -383,24 +385,25 @@ void Story::SendNote(const Note& note) {
   linkEnd_ = text_[position_] < ' ' ? position_ + 1 : runEnd_;
   RunAndClose(
       [&] {
-        story->SendStory();
+        story->SendStoryToWriter();
         if (story->isParagraphOpen_) story->SendParagraphFormat();
       },
       [&] { out_.Send(TF_START_LINK_TEXT); });
 }
 
-bool Story::SendHeader(size_t index, bool isFooter, uint32_t mode) {
+bool TextConverter::SendHeader(size_t index, bool isFooter, uint32_t mode) {
   const Range range = document_.GetStoryRange(kHeaders, document_.headers, index);
-  const std::unique_ptr<Story> story =
+  const std::unique_ptr<TextConverter> story =
       document_.HasText(range) || (import_.options.pictures && document_.HasLogo(range))
           ? MakeNestedStory(range, {.isInHeader = true})
           : nullptr;
   if (!story || out_.Send(isFooter ? TF_FOOTER : TF_HEADER, nullptr, mode) != 0) return false;
-  RunAndClose([&] { story->SendStory(); }, [&] { out_.Send(isFooter ? TF_END_FOOTER : TF_END_HEADER); });
+  RunAndClose([&] { story->SendStoryToWriter(); },
+              [&] { out_.Send(isFooter ? TF_END_FOOTER : TF_END_HEADER); });
   return true;
 }
 
-void Story::ProcessObjectAnchor() {
+void TextConverter::ProcessObjectAnchor() {
   if (!run_.run.isSpecial) return;
   if (hasText_)
     anchors_.push_back(position_);
@@ -408,23 +411,23 @@ void Story::ProcessObjectAnchor() {
     SendAnchoredObjects(position_);
 }
 
-void Story::SendObjectsAnchoredInParagraph() {
+void TextConverter::SendObjectsAnchoredInParagraph() {
   const bool isHeading = paragraph_.heading && context_.depth == 0 && !table_;
   pendingBreak_ = isHeading ? TF_RECORD_NEW : TF_END_PARA;
   for (const uint32_t anchor : std::exchange(anchors_, {})) SendAnchoredObjects(anchor);
   pendingBreak_.reset();
 }
 
-void Story::SendAnchoredObjects(uint32_t position) {
+void TextConverter::SendAnchoredObjects(uint32_t position) {
   for (const Range box : document_.GetTextBoxesAt(position)) SendInOwnParagraphs(box);
 }
 
-void Story::SendInOwnParagraphs(Range range) {
+void TextConverter::SendInOwnParagraphs(Range range) {
   StoryContext context = context_;
   context.isInTable |= table_ != nullptr;
-  const std::unique_ptr<Story> story =
+  const std::unique_ptr<TextConverter> story =
       document_.HasText(range) ? MakeNestedStory(range, std::move(context)) : nullptr;
-  if (story) RunInOwnParagraphs([&] { story->SendStory(); });
+  if (story) RunInOwnParagraphs([&] { story->SendStoryToWriter(); });
 }
 
 }  // namespace word

@@ -1,7 +1,7 @@
 // Converts one story of a document to codes, the pieces in which filters exchange documents. A story is the
-// main text, a note, a header or a text box. All state is in the `Story` object, so that a story inside
-// another one can't interfere with it. There are two readers, one for Word 2.0 to 95 and one for Word 97 and
-// later. Each has a derived class with its rules for breaks, tables, sections and fields.
+// main text, a note, a header or a text box. All state is in the `TextConverter` object, so that a story
+// inside another one can't interfere with it. There are two readers, one for Word 2.0 to 95 and one for Word
+// 97 and later. Each has a derived class with its rules for breaks, tables, sections and fields.
 #pragma once
 
 #include <memory>
@@ -27,10 +27,10 @@ struct Import {
       : document(document), out(document.out), options(options), objects(document), numbers(document) {}
 
   const Document& document;
-  Output& out;
+  ImportedDocumentSender& out;
   const Options& options;
-  Objects objects;
-  EarlyNumbering numbers;
+  EmbeddedObjectImporter objects;
+  LegacyParagraphNumbering numbers;
   // Styles and fields that the writer doesn't have. They aren't sent again, because the writer would log an
   // error each time.
   std::set<std::pair<TFCODE, std::string>> unknownNames;
@@ -69,22 +69,22 @@ enum class FieldAction {
 // listed, the result of the field is shown.
 FieldAction GetCommonFieldAction(uint8_t type);
 
-class Story {
+class TextConverter {
  public:
-  Story(Import& import, Range range, StoryContext context);
-  virtual ~Story() = default;
+  TextConverter(Import& import, Range range, StoryContext context);
+  virtual ~TextConverter() = default;
 
   // Sends the whole story. Everything that it opens, such as a table or a link, is closed even if an
   // exception is thrown.
-  void SendStory();
+  void SendStoryToWriter();
   // Sends a header or footer. Returns false if it is empty or the writer rejects it.
   bool SendHeader(size_t index, bool isFooter, uint32_t mode);
 
  protected:
-  virtual std::unique_ptr<Story> MakeStory(Range range, StoryContext context) const = 0;
+  virtual std::unique_ptr<TextConverter> MakeStory(Range range, StoryContext context) const = 0;
   virtual void EnterSection(size_t /*index*/) {}
   // Sends the code that begins the table, and returns the table.
-  virtual std::unique_ptr<Table> BeginTable(Row first) = 0;
+  virtual std::unique_ptr<TableConverter> BeginTable(Row first) = 0;
   virtual void EndLastRow() = 0;
   virtual void WriteNumber() { WriteEarlyNumber(paragraph_.pap.nLvlAnm); }
   // Processes a mark if this reader has its own rule for it. Otherwise, returns false, and
@@ -155,8 +155,8 @@ class Story {
 
   Import& import_;
   const Document& document_;
-  const Text& text_;
-  Output& out_;
+  const DocumentText& text_;
+  ImportedDocumentSender& out_;
   const Range range_;
   const StoryContext context_;
   uint32_t position_;
@@ -184,7 +184,7 @@ class Story {
   void SendNote(const Note& note);
   void SendObjectsAnchoredInParagraph();
   // Returns null if the story is nested too deeply or has already been sent.
-  std::unique_ptr<Story> MakeNestedStory(Range range, StoryContext context) const;
+  std::unique_ptr<TextConverter> MakeNestedStory(Range range, StoryContext context) const;
 
   void WritePlainText();
   void WriteCharacter(char16_t character);
@@ -212,7 +212,7 @@ class Story {
 
   uint32_t paragraphBegin_ = 0, runEnd_ = 0, hiddenEnd_ = 0;
   size_t nextSection_ = 0, nextBookmark_, nextNote_;
-  std::unique_ptr<Table> table_;
+  std::unique_ptr<TableConverter> table_;
   // Some paragraphs are marked as part of a table but don't form a row, so they are imported as ordinary
   // text. This is the position after the last such paragraph so far.
   uint32_t looseEnd_ = 0;

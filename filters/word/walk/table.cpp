@@ -43,7 +43,7 @@ Row ReadRow(const Document& document, Range range) {
   return row;
 }
 
-void Table::EndCell() {
+void TableConverter::EndCell() {
   if (mergedLeft_) {
     --mergedLeft_;
   } else {
@@ -59,7 +59,7 @@ void Table::EndCell() {
   }
 }
 
-bool Table::EndRow() {
+bool TableConverter::EndRow() {
   Row next = ReadNextRow(row_);
   if (!next.isComplete) return false;
   cell_ = mergedLeft_ = 0;

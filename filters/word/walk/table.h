@@ -19,12 +19,12 @@ struct Row {
 // Reads the table row at the beginning of the range.
 Row ReadRow(const Document& document, Range range);
 
-class Table {
+class TableConverter {
  public:
   // The table can't extend beyond the position `end`.
-  Table(const Document& document, Row first, uint32_t end)
+  TableConverter(const Document& document, Row first, uint32_t end)
       : document_(document), out_(document.out), end_(end), row_(std::move(first)) {}
-  virtual ~Table() = default;
+  virtual ~TableConverter() = default;
 
   // Reports whether the text of the current cell is hidden, because the cell is merged into the previous one
   // or covered by a cell above it.
@@ -47,7 +47,7 @@ class Table {
   Row ReadNextRow(const Row& row) const { return ReadRow(document_, {row.end, end_}); }
 
   const Document& document_;
-  Output& out_;
+  ImportedDocumentSender& out_;
   const uint32_t end_;
   Row row_;
   size_t cell_ = 0;  // number of cells in the current row that are already complete

@@ -19,7 +19,7 @@
 
 namespace word::early {
 
-Document27::Document27(Output& out) : Document(out, Generation::kOld) {
+ParsedDocument27::ParsedDocument27(ImportedDocumentSender& out) : Document(out, Generation::kOld) {
   ReadStream();
   ReadHeader();
   out.BeginStage(out.GetMessageIds().opening);
@@ -59,7 +59,7 @@ Document27::Document27(Output& out) : Document(out, Generation::kOld) {
     ReadWord6Styles(tabWidth);
 }
 
-void Document27::ReadStream() {
+void ParsedDocument27::ReadStream() {
   const ole::Result opened = storage.Construct(out.GetPath());
   ole::CStream stream;
   if (opened == ole::kOk) stream.Construct(kMainStreamName, &storage);
@@ -69,7 +69,7 @@ void Document27::ReadStream() {
   tableStream_ = stream_ = std::move(*bytes);
 }
 
-void Document27::ReadHeader() {
+void ParsedDocument27::ReadHeader() {
   constexpr size_t kWord2Tables = 35, kWord6Tables = 38, kLaterTablesAt = 0x192;
   LittleEndianReader in(stream_);
   const uint16_t identifier = in.ReadU16(), flags = in.Skip(8).ReadU16();
@@ -80,7 +80,7 @@ void Document27::ReadHeader() {
   isWord2_ = identifier == kWord2Identifier;
 
   const uint32_t start = in.Skip(12).ReadU32(), end = in.ReadU32();
-  text = Text(stream_, {{{0, end - start}, start, 1}});
+  text = DocumentText(stream_, {{{0, end - start}, start, 1}});
   ReadLengths(LittleEndianReader(in.Skip(20).ReadBytes(36)), isWord2_ ? kEndnotes : kSubdocumentCount);
   for (size_t i = 0; i < (isWord2_ ? kWord2Tables : kWord6Tables); ++i)
     tableLocations_[i] = {in.ReadU32(), isWord2_ ? in.ReadU16() : in.ReadU32()};
@@ -95,7 +95,7 @@ void Document27::ReadHeader() {
 // Returns the runs from all property pages. `table` is the number of the table that lists these pages. The
 // list may be incomplete or empty. The remaining pages follow directly after the last listed page. If none is
 // listed, the header contains the number of the first page.
-Runs Document27::ReadRuns(uint32_t table, PageLayout layout) const {
+Runs ParsedDocument27::ReadRuns(uint32_t table, PageLayout layout) const {
   LittleEndianReader header(stream_);
   header.Skip((isWord2_ ? 0x13E : 0x18A) + (table == kParagraphPages ? 2 : 0));
   const uint32_t first = header.ReadU16(), count = header.Skip(2).ReadU16();
@@ -109,7 +109,7 @@ Runs Document27::ReadRuns(uint32_t table, PageLayout layout) const {
 
 // Each font has an entry that consists of the size of the rest of the entry, the family in bits 4 to 6, the
 // weight (since Word 6.0), the character set, another byte (since Word 6.0), and the name.
-void Document27::ReadFonts() {
+void ParsedDocument27::ReadFonts() {
   out.BeginStage(out.GetMessageIds().fonts);
   out.SendStatus();
   const std::string_view table = GetAvailableTable(kFontTable);
@@ -122,7 +122,7 @@ void Document27::ReadFonts() {
 }
 
 // Returns the code page of the style names, which is that of the document's first font.
-uint32_t Document27::GetNameCodePage() const {
+uint32_t ParsedDocument27::GetNameCodePage() const {
   const uint32_t foreign = fonts.empty() ? 0 : flt::FltForeignCodePage(fonts[0].charSet);
   const uint32_t page = foreign ? foreign : GetCodePage({});
   return page ? page : platform::kWindowsLatin;
@@ -130,7 +130,7 @@ uint32_t Document27::GetNameCodePage() const {
 
 // Each anchor specifies how many text boxes it has. The texts of all boxes are stored in the order of the
 // anchors.
-void Document27::ReadTextBoxes() {
+void ParsedDocument27::ReadTextBoxes() {
   constexpr struct {
     Subdocument anchored, boxes;
     TableNumber anchors, stories;
@@ -150,12 +150,12 @@ void Document27::ReadTextBoxes() {
   }
 }
 
-std::vector<Range> Document27::GetTextBoxesAt(uint32_t position) const {
+std::vector<Range> ParsedDocument27::GetTextBoxesAt(uint32_t position) const {
   const auto found = textBoxes_.find(position);
   return found == textBoxes_.end() ? std::vector<Range>() : found->second;
 }
 
-void Document27::ReadWord6Styles(uint16_t tabWidth) {
+void ParsedDocument27::ReadWord6Styles(uint16_t tabWidth) {
   const auto apply = [&](std::string_view paragraph, std::string_view characters, Style* style) {
     Apply(paragraph, {.pap = &style->pap});
     Apply(characters, {.chp = &style->chp});
@@ -165,7 +165,7 @@ void Document27::ReadWord6Styles(uint16_t tabWidth) {
   if (!styles.empty()) styles[0].name = kNormalLevel;
 }
 
-Section Document27::ReadSection(size_t index) const {
+Section ParsedDocument27::ReadSection(size_t index) const {
   LittleEndianReader in(
       SliceAvailable(stream_, LittleEndianReader(sections.GetEntry(index)).Skip(2).ReadU32()));
   Section section;
@@ -173,7 +173,7 @@ Section Document27::ReadSection(size_t index) const {
   return section;
 }
 
-uint16_t Document27::ReadStyleNumber(LittleEndianReader& stored) const {
+uint16_t ParsedDocument27::ReadStyleNumber(LittleEndianReader& stored) const {
   constexpr size_t kHeightSize = 6;
   if (!isWord2_) return stored.ReadU16();
   const uint16_t code = stored.ReadU8();
@@ -181,11 +181,11 @@ uint16_t Document27::ReadStyleNumber(LittleEndianReader& stored) const {
   return code;
 }
 
-void Document27::ApplyToParagraph(std::string_view modifiers, Paragraph* paragraph, Tap* row) const {
+void ParsedDocument27::ApplyToParagraph(std::string_view modifiers, Paragraph* paragraph, Tap* row) const {
   Apply(modifiers, {.pap = &paragraph->pap, .chp = &paragraph->chp, .row = row});
 }
 
-void Document27::ApplyToCharacters(std::string_view modifiers, Chp* chp) const {
+void ParsedDocument27::ApplyToCharacters(std::string_view modifiers, Chp* chp) const {
   if (isWord2_)
     ApplyWord2Chpx(modifiers, chp);
   else

@@ -15,10 +15,10 @@ struct Section {
   bool startsPage = true;
 };
 
-class Document27 final : public Document {
+class ParsedDocument27 final : public Document {
  public:
   // Logs a message and throws if the file is rejected.
-  explicit Document27(Output& out);
+  explicit ParsedDocument27(ImportedDocumentSender& out);
 
   bool IsWord2() const { return isWord2_; }
   // Returns the number of stories before the first header. They contain the separators between the text and

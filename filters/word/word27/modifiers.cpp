@@ -174,11 +174,11 @@ bool ModifySection(uint8_t code, std::string_view operand, Section* section) {
 
 }  // namespace
 
-Border Document27::ReadBorder(LittleEndianReader& in) const {
+Border ParsedDocument27::ReadBorder(LittleEndianReader& in) const {
   return MakeBorder(in.ReadU16());
 }
 
-void Document27::Apply(std::string_view modifiers, const Targets& targets) const {
+void ParsedDocument27::Apply(std::string_view modifiers, const Targets& targets) const {
   const std::string_view sizes = isWord2_ ? kWord2Sizes : kWord6Sizes;
   for (LittleEndianReader in(modifiers); !in.GetRemainingBytes().empty();) {
     const uint8_t stored = in.ReadU8();
@@ -199,7 +199,7 @@ void Document27::Apply(std::string_view modifiers, const Targets& targets) const
   }
 }
 
-bool Document27::ApplyModifier(uint8_t code, std::string_view operand, const Targets& targets) const {
+bool ParsedDocument27::ApplyModifier(uint8_t code, std::string_view operand, const Targets& targets) const {
   if (code <= kLastParagraphCode) return !targets.pap || ModifyParagraph(code, operand, targets.pap);
   if (code <= kLastCharacterCode) return !targets.chp || ModifyCharacters(code, operand, targets.chp);
   if (code <= kLastPictureCode) return false;
@@ -207,7 +207,7 @@ bool Document27::ApplyModifier(uint8_t code, std::string_view operand, const Tar
   return !targets.row || ModifyRow(code, operand, targets.row);
 }
 
-bool Document27::ModifyParagraph(uint8_t code, std::string_view operand, Pap* pap) const {
+bool ParsedDocument27::ModifyParagraph(uint8_t code, std::string_view operand, Pap* pap) const {
   constexpr PlainModifier kPlain[] = {{sprmPJc, Pap::kAlignment, &Pap::jc},
                                       {sprmPFKeep, Pap::kKeep, &Pap::fKeep},
                                       {sprmPFKeepFollow, Pap::kKeepWithNext, &Pap::fKeepFollow},
@@ -257,7 +257,7 @@ bool Document27::ModifyParagraph(uint8_t code, std::string_view operand, Pap* pa
   return true;
 }
 
-bool Document27::ModifyCharacters(uint8_t code, std::string_view operand, Chp* chp) const {
+bool ParsedDocument27::ModifyCharacters(uint8_t code, std::string_view operand, Chp* chp) const {
   // The empty entry is for small capitals, which infobases don't support.
   constexpr std::optional<Chp::Bit> kToggles[] = {Chp::kBold,   Chp::kItalic, Chp::kStrike, Chp::kOutline,
                                                   Chp::kShadow, std::nullopt, Chp::kCaps,   Chp::kHidden};
@@ -298,7 +298,7 @@ bool Document27::ModifyCharacters(uint8_t code, std::string_view operand, Chp* c
   return true;
 }
 
-bool Document27::ModifyRow(uint8_t code, std::string_view operand, Tap* row) const {
+bool ParsedDocument27::ModifyRow(uint8_t code, std::string_view operand, Tap* row) const {
   LittleEndianReader in(operand);
   const auto give = [&](Tap::Bit bit) { row->mask |= isWord2_ ? 0u : bit; };
   switch (code) {

@@ -27,16 +27,16 @@ constexpr MessageIds kTexts{.opening = msg::kWord27Opening,
 
 }  // namespace
 
-CFromWord27::CFromWord27(const flt::FilterStartInfo& start) : Reader(start, kTexts) {}
+CFromWord27::CFromWord27(const flt::FilterStartInfo& start) : DocumentImporter(start, kTexts) {}
 
-std::unique_ptr<Document> CFromWord27::Open(Output& out) {
-  return std::make_unique<Document27>(out);
+std::unique_ptr<Document> CFromWord27::Open(ImportedDocumentSender& out) {
+  return std::make_unique<ParsedDocument27>(out);
 }
 
 void CFromWord27::SendDocumentText(Import& import) {
   import.out.BeginText();
   import.out.Send(TF_RECORD_NEW);
-  Story27(import, import.document.GetSubdocumentRange(kMainText), {}).SendStory();
+  TextConverter27(import, import.document.GetSubdocumentRange(kMainText), {}).SendStoryToWriter();
 }
 
 ISMYFILE IsMyFile(const flt::FileCall& call) {

@@ -6,12 +6,12 @@
 
 namespace word::early {
 
-class CFromWord27 final : public Reader {
+class CFromWord27 final : public DocumentImporter {
  public:
   explicit CFromWord27(const flt::FilterStartInfo& start);
 
  private:
-  std::unique_ptr<Document> Open(Output& out) override;
+  std::unique_ptr<Document> Open(ImportedDocumentSender& out) override;
   void SendDocumentText(Import& import) override;
 };
 

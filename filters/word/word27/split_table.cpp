@@ -2,12 +2,12 @@
 
 namespace word::early {
 
-SplitTable::SplitTable(const Document& document, Row first, uint32_t end)
-    : Table(document, std::move(first), end) {
+TableConverter27::TableConverter27(const Document& document, Row first, uint32_t end)
+    : TableConverter(document, std::move(first), end) {
   out_.Send(TF_BEGIN_TABLE, nullptr, FLTTABLE_AUTOMATIC);
 }
 
-void SplitTable::FormatCell(size_t index, size_t merged) {
+void TableConverter27::FormatCell(size_t index, size_t merged) {
   const Tap& tap = row_.tap;
   tagTAVCELL cell = ConvertCell(tap, index);
   for (const Side side : {kTop, kLeft, kBottom, kRight})
@@ -18,7 +18,7 @@ void SplitTable::FormatCell(size_t index, size_t merged) {
   out_.Send(TF_CELLFORMAT, &cell, word.Pack());
 }
 
-void SplitTable::BeginRow(Row next) {
+void TableConverter27::BeginRow(Row next) {
   if (next.tap.jc == row_.tap.jc && next.tap.edges == row_.tap.edges &&
       next.tap.borders == row_.tap.borders) {
     out_.Send(TF_ROWBRK);
@@ -30,7 +30,7 @@ void SplitTable::BeginRow(Row next) {
   row_ = std::move(next);
 }
 
-void SplitTable::SendTableEnd(bool isContinued) {
+void TableConverter27::SendTableEnd(bool isContinued) {
   const Tap& tap = row_.tap;
   tagTAVTABLE table = ConvertRow(tap);
   if (!tap.cells.empty()) {

@@ -6,10 +6,10 @@
 
 namespace word::early {
 
-class SplitTable final : public Table {
+class TableConverter27 final : public TableConverter {
  public:
   // Sends the code that begins the table. The table's format is sent with the code that ends it.
-  SplitTable(const Document& document, Row first, uint32_t end);
+  TableConverter27(const Document& document, Row first, uint32_t end);
 
   void Close() override { SendTableEnd(false); }
 

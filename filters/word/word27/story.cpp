@@ -5,22 +5,22 @@
 
 namespace word::early {
 
-std::unique_ptr<Story> Story27::MakeStory(Range range, StoryContext context) const {
-  return std::make_unique<Story27>(import_, range, std::move(context));
+std::unique_ptr<TextConverter> TextConverter27::MakeStory(Range range, StoryContext context) const {
+  return std::make_unique<TextConverter27>(import_, range, std::move(context));
 }
 
-std::unique_ptr<Table> Story27::BeginTable(Row first) {
-  return std::make_unique<SplitTable>(document_, std::move(first), range_.end);
+std::unique_ptr<TableConverter> TextConverter27::BeginTable(Row first) {
+  return std::make_unique<TableConverter27>(document_, std::move(first), range_.end);
 }
 
-void Story27::EnterSection(size_t index) {
+void TextConverter27::EnterSection(size_t index) {
   const Section section = GetDocument().ReadSection(index);
   import_.numbers.SetSectionOutline(section.outline);
   for (size_t kind = 0; kind < std::size(kIsFooter); ++kind)
     if (section.headers >> kind & 1) SendHeader(nextHeader_++, kIsFooter[kind], FLTDEF_DEFAULT);
 }
 
-bool Story27::ProcessVersionSpecificMark(char16_t mark) {
+bool TextConverter27::ProcessVersionSpecificMark(char16_t mark) {
   const bool isSpecial = run_.run.isSpecial;
   switch (mark) {
     case kParagraphMark:
@@ -47,7 +47,7 @@ bool Story27::ProcessVersionSpecificMark(char16_t mark) {
   }
 }
 
-void Story27::Break() {
+void TextConverter27::Break() {
   if (GetDocument().IsWord2() && position_ + 1 < range_.end) {
     // Word 2.0 writes a line feed or a cell mark after each paragraph mark. If a cell mark follows, it ends
     // the paragraph, so ignore the paragraph mark. A line feed is skipped.
@@ -65,13 +65,13 @@ void Story27::Break() {
   EndRecord();
 }
 
-FieldAction Story27::GetFieldAction(uint8_t type) const {
+FieldAction TextConverter27::GetFieldAction(uint8_t type) const {
   enum : uint8_t { kReferencedDocument = 11, kDde = 45, kDdeAuto = 46, kLastKnown = 84 };
   if (type == kReferencedDocument || type > kLastKnown) return FieldAction::kUnsupported;
   return type == kDde || type == kDdeAuto ? FieldAction::kDrop : GetCommonFieldAction(type);
 }
 
-void Story27::FailUnclosedField(std::optional<uint8_t>) const {
+void TextConverter27::FailUnclosedField(std::optional<uint8_t>) const {
   throw common::DamagedBytes();
 }
 

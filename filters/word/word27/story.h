@@ -6,15 +6,15 @@
 
 namespace word::early {
 
-class Story27 final : public Story {
+class TextConverter27 final : public TextConverter {
  public:
-  Story27(Import& import, Range range, StoryContext context)
-      : Story(import, range, std::move(context)), nextHeader_(GetDocument().GetSeparatorCount()) {}
+  TextConverter27(Import& import, Range range, StoryContext context)
+      : TextConverter(import, range, std::move(context)), nextHeader_(GetDocument().GetSeparatorCount()) {}
 
  private:
-  std::unique_ptr<Story> MakeStory(Range range, StoryContext context) const override;
+  std::unique_ptr<TextConverter> MakeStory(Range range, StoryContext context) const override;
   void EnterSection(size_t index) override;
-  std::unique_ptr<Table> BeginTable(Row first) override;
+  std::unique_ptr<TableConverter> BeginTable(Row first) override;
   void EndLastRow() override {
     if (context_.isInNote)
       EndParagraph();
@@ -25,7 +25,7 @@ class Story27 final : public Story {
   FieldAction GetFieldAction(uint8_t type) const override;
   [[noreturn]] void FailUnclosedField(std::optional<uint8_t> type) const override;
 
-  const Document27& GetDocument() const { return static_cast<const Document27&>(document_); }
+  const ParsedDocument27& GetDocument() const { return static_cast<const ParsedDocument27&>(document_); }
   // Ends the paragraph. Also ends the record, unless the next paragraph belongs to the same record.
   void Break();
 

@@ -208,7 +208,7 @@ void ApplyWord2Chpx(std::string_view formatDifferences, Chp* chp) {
   if (const uint32_t location = in.Skip(3).ReadU32() & 0xFFFFFF) chp->run.location = location;
 }
 
-void Document27::ReadWord2Styles(uint16_t tabWidth) {
+void ParsedDocument27::ReadWord2Styles(uint16_t tabWidth) {
   const auto apply = [&](std::string_view modifiers, Pap* pap) { Apply(modifiers, {.pap = pap}); };
   styles = Resolver(Table(kStyleSheet), tabWidth, apply).ResolveAll();
 }

@@ -23,7 +23,7 @@ int32_t LengthBetween(int64_t from, int64_t to) {
 
 }  // namespace
 
-Document97::Document97(Output& out) : Document(out, Generation::kNew) {
+ParsedDocument97::ParsedDocument97(ImportedDocumentSender& out) : Document(out, Generation::kNew) {
   OpenStorage();
   main_ = ReadRequiredStream(kMainStreamName);
   ReadHeader();
@@ -54,7 +54,7 @@ Document97::Document97(Output& out) : Document(out, Generation::kNew) {
   ReadStyles(setting(kTabWidth));
 }
 
-void Document97::OpenStorage() {
+void ParsedDocument97::OpenStorage() {
   const ole::Result result = storage.Construct(out.GetPath());
   if (ole::SourcePtr main; result == ole::kOk && storage.OpenStream(kMainStreamName, &main) != ole::kNotFound)
     return;
@@ -68,18 +68,18 @@ void Document97::OpenStorage() {
   out.Fail(TFERR_GENERAL, msg::kWord97CannotAccess);
 }
 
-std::optional<std::string> Document97::ReadStream(const char* name) const {
+std::optional<std::string> ParsedDocument97::ReadStream(const char* name) const {
   ole::CStream stream;
   return stream.Construct(name, &storage) == ole::kOk ? stream.ReadAll() : std::nullopt;
 }
 
-std::string Document97::ReadRequiredStream(const char* name) const {
+std::string ParsedDocument97::ReadRequiredStream(const char* name) const {
   std::optional<std::string> bytes = ReadStream(name);
   if (!bytes) throw common::DamagedBytes();
   return std::move(*bytes);
 }
 
-void Document97::ReadHeader() {
+void ParsedDocument97::ReadHeader() {
   constexpr uint16_t kWideNames = 0x1000;
   LittleEndianReader in(main_);
   if (in.ReadU16() != kWord97Identifier) out.Fail(TFERR_FORMAT, msg::kWord97NotRecognized);
@@ -99,7 +99,7 @@ void Document97::ReadHeader() {
     out.Fail(TFERR_FORMAT, msg::kWord97FastSaved);
 }
 
-void Document97::ReadPieces() {
+void ParsedDocument97::ReadPieces() {
   enum : uint8_t { kModifiersOfFastSave = 1, kPieceTable = 2 };
   constexpr uint32_t kNarrow = 1 << 30;
   LittleEndianReader in(SliceAvailable(table_, tableLocations_[kPieces].offset));
@@ -109,21 +109,21 @@ void Document97::ReadPieces() {
   const PositionTable stored(in.ReadBytes(in.ReadU32()), 8);
   if (in.HasReadPastEnd()) throw common::DamagedBytes();
 
-  std::vector<Text::Piece> pieces;
+  std::vector<DocumentText::Piece> pieces;
   for (size_t i = 0; i < stored.Count(); ++i) {
     const uint32_t place = LittleEndianReader(stored.GetEntry(i)).Skip(2).ReadU32();
-    pieces.push_back(place & kNarrow ? Text::Piece{stored.GetRange(i), (place & (kNarrow - 1)) / 2, 1}
-                                     : Text::Piece{stored.GetRange(i), place, 2});
+    pieces.push_back(place & kNarrow ? DocumentText::Piece{stored.GetRange(i), (place & (kNarrow - 1)) / 2, 1}
+                                     : DocumentText::Piece{stored.GetRange(i), place, 2});
   }
   if (pieces.empty()) {
     LittleEndianReader header(main_);
     const uint32_t start = header.Skip(24).ReadU32(), end = header.ReadU32();
     pieces.push_back({{0, end - start}, start, 1});
   }
-  text = Text(main_, std::move(pieces));
+  text = DocumentText(main_, std::move(pieces));
 }
 
-Runs Document97::ReadRuns(uint32_t table, PageLayout layout) const {
+Runs ParsedDocument97::ReadRuns(uint32_t table, PageLayout layout) const {
   constexpr uint32_t kPageNumberBits = 0x3FFFFF;
   const PositionTable stored(Table(table), 4);
   std::vector<uint32_t> pages;
@@ -134,7 +134,7 @@ Runs Document97::ReadRuns(uint32_t table, PageLayout layout) const {
 
 // Each font has an entry that begins with the size of the rest of the entry. The next byte contains the
 // family in bits 4 to 6. The character set is at 4, and the name at 40.
-void Document97::ReadFonts() {
+void ParsedDocument97::ReadFonts() {
   out.BeginStage(out.GetMessageIds().fonts);
   out.SendStatus();
   LittleEndianReader in(GetAvailableTable(kFontTable));
@@ -145,7 +145,7 @@ void Document97::ReadFonts() {
   }
 }
 
-void Document97::ReadStyles(uint16_t tabWidth) {
+void ParsedDocument97::ReadStyles(uint16_t tabWidth) {
   const auto apply = [&](std::string_view paragraph, std::string_view characters, Style* style) {
     Pap& pap = style->pap;
     const uint32_t inherited = std::exchange(pap.mask, 0);
@@ -168,11 +168,11 @@ void Document97::ReadStyles(uint16_t tabWidth) {
                                           .apply = apply});
 }
 
-void Document97::OnMissingStyle(uint16_t istd) const {
+void ParsedDocument97::OnMissingStyle(uint16_t istd) const {
   out.LogOnce(msg::kStyleNotFound, istd);
 }
 
-void Document97::ReadAnchors() {
+void ParsedDocument97::ReadAnchors() {
   mainShapes_ = PositionTable(GetAvailableTable(kMainShapes), 26);
   headerShapes_ = PositionTable(GetAvailableTable(kHeaderShapes), 26);
   for (const auto& [part, table] :
@@ -184,7 +184,7 @@ void Document97::ReadAnchors() {
   }
 }
 
-Document97::AnchoredShapes Document97::GetShapesAt(uint32_t anchor) const {
+ParsedDocument97::AnchoredShapes ParsedDocument97::GetShapesAt(uint32_t anchor) const {
   const Range headerText = GetSubdocumentRange(kHeaders);
   const bool isInHeader = anchor >= headerText.begin && anchor < headerText.end;
   if (!isInHeader && anchor >= GetSubdocumentRange(kMainText).end) {
@@ -203,13 +203,13 @@ Document97::AnchoredShapes Document97::GetShapesAt(uint32_t anchor) const {
           LengthBetween(left, right), LengthBetween(top, bottom)};
 }
 
-std::vector<Range> Document97::GetTextBoxesAt(uint32_t anchor) const {
+std::vector<Range> ParsedDocument97::GetTextBoxesAt(uint32_t anchor) const {
   std::vector<Range> boxes;
   for (const Shape& shape : GetShapesAt(anchor).shapes) boxes.push_back(GetText(shape));
   return boxes;
 }
 
-bool Document97::HasLogo(Range range) const {
+bool ParsedDocument97::HasLogo(Range range) const {
   for (uint32_t position = range.begin; position < range.end; ++position) {
     if (text[position] != kDrawing) continue;
     const AnchoredShapes anchored = GetShapesAt(position);
@@ -219,12 +219,12 @@ bool Document97::HasLogo(Range range) const {
   return false;
 }
 
-Range Document97::GetText(const Shape& shape) const {
+Range ParsedDocument97::GetText(const Shape& shape) const {
   const auto box = textBoxes_.find(shape.identifier);
   return box == textBoxes_.end() ? Range() : box->second;
 }
 
-const std::string* Document97::GetPictureStream() const {
+const std::string* ParsedDocument97::GetPictureStream() const {
   if (!data_) out.Log(msg::kNoDataStream, {out.GetPath()});
   return data_ ? &*data_ : nullptr;
 }

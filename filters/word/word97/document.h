@@ -10,10 +10,10 @@ namespace word::modern {
 
 constexpr size_t kMaxCells = 64;
 
-class Document97 final : public Document {
+class ParsedDocument97 final : public Document {
  public:
   // Logs a message and throws if the file is rejected.
-  explicit Document97(Output& out);
+  explicit ParsedDocument97(ImportedDocumentSender& out);
 
   // Returns the table and everything that follows it in the stream. This is necessary for the table of lists,
   // because its size doesn't include the levels of the lists.

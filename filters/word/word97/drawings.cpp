@@ -16,7 +16,7 @@ constexpr int16_t kDrawingLayer = 100;  // kind of a stored picture that belongs
 
 // Decompresses at most `size` bytes. Returns std::nullopt if the data is damaged or incomplete, or if the
 // limit is exceeded.
-std::optional<std::string> Inflate(std::string_view data, size_t size, flt::WorkLimit& limit) {
+std::optional<std::string> Inflate(std::string_view data, size_t size, flt::ImportSizeLimit& limit) {
   constexpr size_t kLargest = 256 << 20, kBestRatio = 1032;
   const size_t maxSize = std::min(size, data.size() * kBestRatio);
   if (size > kLargest || !limit.Count(maxSize)) return std::nullopt;
@@ -34,7 +34,7 @@ std::optional<std::string> Inflate(std::string_view data, size_t size, flt::Work
   return bytes;
 }
 
-std::optional<std::string> TakeMetafile(LittleEndianReader& in, flt::WorkLimit& limit) {
+std::optional<std::string> TakeMetafile(LittleEndianReader& in, flt::ImportSizeLimit& limit) {
   constexpr uint8_t kNotCompressed = 0xFE;
   const uint32_t size = in.ReadU32(), storedSize = in.Skip(24).ReadU32();
   const uint8_t compression = in.ReadU8();
@@ -73,7 +73,7 @@ Stored FindPicture(std::string_view entry, std::string_view stream) {
 
 // Unpacks a stored picture. Returns false if its kind isn't supported. If the picture is damaged or exceeds
 // the limit, returns true but doesn't set `picture`.
-bool Unpack(const Stored& stored, flt::WorkLimit& limit, std::optional<PictureFile>* picture) {
+bool Unpack(const Stored& stored, flt::ImportSizeLimit& limit, std::optional<PictureFile>* picture) {
   if (!limit.Count(stored.data.size())) return true;
   LittleEndianReader in(stored.data);
   const std::string_view bitmap = SliceAvailable(stored.data, 1);
@@ -111,7 +111,7 @@ std::optional<PictureFile> DrawLine(uint32_t color) {
 
 }  // namespace
 
-void Document97::ReadDrawings() {
+void ParsedDocument97::ReadDrawings() {
   LittleEndianReader in(GetAvailableTable(kDrawings));
   for (LittleEndianReader common(ReadShapeRecord(in).data); !common.GetRemainingBytes().empty();) {
     const ShapeRecord part = ReadShapeRecord(common);
@@ -136,12 +136,12 @@ void Document97::ReadDrawings() {
   }
 }
 
-std::optional<StoredPicture> Document97::GetShapePicture(const Shape& shape) const {
+std::optional<StoredPicture> ParsedDocument97::GetShapePicture(const Shape& shape) const {
   if (shape.picture == 0 || shape.picture > pictureStore_.size()) return std::nullopt;
   return StoredPicture{.kind = StoredPicture::kStoreEntry, .data = pictureStore_[shape.picture - 1]};
 }
 
-std::optional<PictureFile> Document97::ReadStoredPicture(std::string_view pictureEntry) const {
+std::optional<PictureFile> ParsedDocument97::ReadStoredPicture(std::string_view pictureEntry) const {
   std::optional<PictureFile> picture;
   if (!Unpack(FindPicture(pictureEntry, main_), objectLimit, &picture)) {
     out.Log(msg::kUnsupportedPicture);
@@ -151,7 +151,7 @@ std::optional<PictureFile> Document97::ReadStoredPicture(std::string_view pictur
   return picture;
 }
 
-std::optional<PictureFile> Document97::ReadPicture(const StoredPicture& stored) const {
+std::optional<PictureFile> ParsedDocument97::ReadPicture(const StoredPicture& stored) const {
   constexpr int16_t kLastMappingMode = 8, kLink = 94, kLinkedFile = 102;
   const auto& [kind, device, data] = stored;
   if (kind == StoredPicture::kStoreEntry) return ReadStoredPicture(data);
@@ -176,7 +176,7 @@ std::optional<PictureFile> Document97::ReadPicture(const StoredPicture& stored) 
   return std::nullopt;
 }
 
-std::u16string Document97::GetWordArtText(const StoredPicture& stored) const {
+std::u16string ParsedDocument97::GetWordArtText(const StoredPicture& stored) const {
   const std::vector<Shape> shapes =
       stored.kind == kDrawingLayer ? ReadShapes(stored.data) : std::vector<Shape>();
   return shapes.empty() ? std::u16string() : shapes[0].lettering;

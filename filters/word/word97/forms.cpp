@@ -10,7 +10,7 @@
 
 namespace word::modern {
 
-std::optional<std::u32string> Document97::ReadFormFieldText(uint32_t location) const {
+std::optional<std::u32string> ParsedDocument97::ReadFormFieldText(uint32_t location) const {
   enum : uint32_t { kTickBox = 1, kChoice = 2, kUntouched = 25, kVersion = 0xFFFFFFFF, kLargest = 0x10000 };
   constexpr int kTextsBeforeChoices = 5;
   if (!data_) return std::nullopt;

@@ -16,7 +16,7 @@ bool HasRoom(const std::vector<int32_t>& edges) {
 
 }  // namespace
 
-bool Grid::Add(const Row& row, Edges* edges) {
+bool TableGrid::Add(const Row& row, Edges* edges) {
   bool isNew = false;
   int32_t left = INT32_MIN;
   for (size_t i = 0; i < std::min(row.tap.edges.size(), row.cellCount + 1); ++i) {
@@ -28,7 +28,7 @@ bool Grid::Add(const Row& row, Edges* edges) {
   return isNew;
 }
 
-bool Grid::AddRow(const Row& row) {
+bool TableGrid::AddRow(const Row& row) {
   Edges edges = edges_;
   if (!Add(row, &edges)) return true;
   if (!HasRoom(JoinEdges(edges, kFarthest))) return false;
@@ -36,14 +36,14 @@ bool Grid::AddRow(const Row& row) {
   return true;
 }
 
-std::vector<int32_t> Grid::GetEdges() const {
+std::vector<int32_t> TableGrid::GetEdges() const {
   for (int32_t distance = kClose;; distance *= 2) {
     std::vector<int32_t> joined = JoinEdges(edges_, distance);
     if (distance >= kFarthest || HasRoom(joined)) return joined;
   }
 }
 
-std::vector<int32_t> Grid::JoinEdges(const Edges& edges, int32_t maxDistance) {
+std::vector<int32_t> TableGrid::JoinEdges(const Edges& edges, int32_t maxDistance) {
   std::vector<int32_t> joined;
   int32_t first = 0;  // first of the edges that are being joined
   for (const auto& [edge, left] : edges) {

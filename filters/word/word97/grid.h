@@ -7,9 +7,9 @@
 
 namespace word::modern {
 
-class Grid {
+class TableGrid {
  public:
-  explicit Grid(const Row& first) { Add(first, &edges_); }
+  explicit TableGrid(const Row& first) { Add(first, &edges_); }
 
   // Returns false if the table would get too many columns. The row is not added in this case.
   bool AddRow(const Row& row);

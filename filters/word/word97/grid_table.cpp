@@ -7,15 +7,15 @@
 
 namespace word::modern {
 
-GridTable::GridTable(const Document& document, Row first, uint32_t end)
-    : Table(document, std::move(first), end) {
+TableConverter97::TableConverter97(const Document& document, Row first, uint32_t end)
+    : TableConverter(document, std::move(first), end) {
   const tagTAVTABLE format = ReadTablePart();
   out_.Send(TF_BEGIN_TABLE, &format, FLTTABLE_AUTOMATIC);
 }
 
-tagTAVTABLE GridTable::ReadTablePart() {
+tagTAVTABLE TableConverter97::ReadTablePart() {
   Row row = row_;
-  Grid grid(row);
+  TableGrid grid(row);
   OpenSpans openings;
   for (size_t number = rowNumber_;; ++number) {
     Row next = ReadNextRow(row);
@@ -32,7 +32,8 @@ tagTAVTABLE GridTable::ReadTablePart() {
   return MakeFormat(row_.tap, row.tap);
 }
 
-GridTable::OpenSpans GridTable::JoinToRowAbove(const Row& row, size_t number, const OpenSpans& spansAbove) {
+TableConverter97::OpenSpans TableConverter97::JoinToRowAbove(const Row& row, size_t number,
+                                                             const OpenSpans& spansAbove) {
   OpenSpans own, joined;
   std::vector<std::pair<CellNumber, CellNumber>> covered;  // covered cells, each with the cell that covers it
   size_t count = 0;
@@ -61,7 +62,7 @@ GridTable::OpenSpans GridTable::JoinToRowAbove(const Row& row, size_t number, co
   return joined;
 }
 
-tagTAVTABLE GridTable::MakeFormat(const Tap& first, const Tap& last) const {
+tagTAVTABLE TableConverter97::MakeFormat(const Tap& first, const Tap& last) const {
   tagTAVTABLE table = ConvertRow(first);
   if (edges_.size() > 1) {
     table.mask |= TAVTABLE_COLUMNS | TAVTABLE_LEFTINDENT;
@@ -84,7 +85,7 @@ tagTAVTABLE GridTable::MakeFormat(const Tap& first, const Tap& last) const {
 
 // Sets a border of a cell. A cell without its own border gets the border of its row, unless the row and the
 // table have the same border.
-void GridTable::SetBorder(Side side, const Border& cellBorder, Side rowSide, tagTAVCELL* cell) const {
+void TableConverter97::SetBorder(Side side, const Border& cellBorder, Side rowSide, tagTAVCELL* cell) const {
   if (cellBorder.kind != Border::kAbsent) {
     SetCellBorder(side, cellBorder, cell);
   } else if (row_.tap.borders[rowSide] != borders_[rowSide]) {
@@ -92,12 +93,12 @@ void GridTable::SetBorder(Side side, const Border& cellBorder, Side rowSide, tag
   }
 }
 
-bool GridTable::IsCellCovered(size_t index) const {
+bool TableConverter97::IsCellCovered(size_t index) const {
   const auto span = spans_.find({rowNumber_, index});
   return span != spans_.end() && span->second.isCovered;
 }
 
-void GridTable::FormatCell(size_t index, size_t merged) {
+void TableConverter97::FormatCell(size_t index, size_t merged) {
   constexpr uint32_t kAlignments[] = {0, 2, 1, 0};
   if (++passedColumns_ > TAVTABLE_MAX_COLUMNS) return out_.LogOnce(msg::kTooManyCells, TAVTABLE_MAX_COLUMNS);
   const Tap& tap = row_.tap;
@@ -128,7 +129,7 @@ void GridTable::FormatCell(size_t index, size_t merged) {
   out_.Send(TF_CELLFORMAT, &cell, word.Pack());
 }
 
-void GridTable::BeginRow(Row next) {
+void TableConverter97::BeginRow(Row next) {
   const bool endsPart = row_.end == partEnd_;
   row_ = std::move(next);
   passedColumns_ = 0;

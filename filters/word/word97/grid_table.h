@@ -7,10 +7,10 @@
 
 namespace word::modern {
 
-class GridTable final : public Table {
+class TableConverter97 final : public TableConverter {
  public:
   // Reads as many rows as fit in a common grid, and sends the beginning of the table.
-  GridTable(const Document& document, Row first, uint32_t end);
+  TableConverter97(const Document& document, Row first, uint32_t end);
 
   void Close() override { out_.Send(TF_END_TABLE); }
 

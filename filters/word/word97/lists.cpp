@@ -7,26 +7,26 @@
 
 namespace word::modern {
 
-const Lists::Level* Lists::Override::FindLevel(size_t levelIndex) const {
+const ListNumbering::Level* ListNumbering::Override::FindLevel(size_t levelIndex) const {
   const std::map<size_t, Level>& known = levels.contains(levelIndex) ? levels : list->levels;
   const auto level = known.find(levelIndex);
   return level != known.end() ? &level->second : nullptr;
 }
 
-int32_t Lists::Override::GetStartNumber(size_t levelIndex) const {
+int32_t ListNumbering::Override::GetStartNumber(size_t levelIndex) const {
   if (const auto own = starts.find(levelIndex); own != starts.end()) return own->second;
   const auto level = list->levels.find(levelIndex);
   return level != list->levels.end() ? level->second.start : 1;
 }
 
-Lists::Lists(const Document97& document)
+ListNumbering::ListNumbering(const ParsedDocument97& document)
     : isWide_(document.isWide), omitsExtraPeriods_(document.isFromLibreOffice) {
   ReadLists(document.GetTableAndRest(kLists));
   ReadOverrides(document.GetTableAndRest(kListOverrides));
   if (document.isFromLibreOffice) FindRestarts(document);
 }
 
-Lists::Level Lists::ReadLevel(LittleEndianReader& in) const {
+ListNumbering::Level ListNumbering::ReadLevel(LittleEndianReader& in) const {
   constexpr uint8_t kLegal = 0x4, kGoesOn = 0x8;
   constexpr size_t kMaxText = 510;
   Level level{.start = in.ReadI32(), .format = in.ReadU8()};
@@ -42,7 +42,7 @@ Lists::Level Lists::ReadLevel(LittleEndianReader& in) const {
   return level;
 }
 
-void Lists::ReadLists(std::string_view bytes) {
+void ListNumbering::ReadLists(std::string_view bytes) {
   LittleEndianReader in(bytes);
   for (LittleEndianReader heads(in.ReadBytes(28 * in.ReadU16()));
        !heads.GetRemainingBytes().empty() && !in.HasReadPastEnd();) {
@@ -58,7 +58,7 @@ void Lists::ReadLists(std::string_view bytes) {
   }
 }
 
-void Lists::ReadOverrides(std::string_view bytes) {
+void ListNumbering::ReadOverrides(std::string_view bytes) {
   constexpr uint32_t kHasStart = 0x10, kHasLevel = 0x20;
   LittleEndianReader in(bytes);
   for (LittleEndianReader heads(in.ReadBytes(uint64_t{16} * in.ReadU32()));
@@ -75,7 +75,7 @@ void Lists::ReadOverrides(std::string_view bytes) {
   }
 }
 
-void Lists::FindRestarts(const Document97& document) {
+void ListNumbering::FindRestarts(const ParsedDocument97& document) {
   struct Use {
     size_t paragraphCount = 0;
     uint32_t position = 0;
@@ -100,7 +100,7 @@ void Lists::FindRestarts(const Document97& document) {
   }
 }
 
-void Lists::JoinRestartedList(List& list, size_t levelIndex) {
+void ListNumbering::JoinRestartedList(List& list, size_t levelIndex) {
   const auto found = families_.find(list.definition);
   if (found == families_.end()) return;
   Family& family = found->second;
@@ -115,7 +115,7 @@ void Lists::JoinRestartedList(List& list, size_t levelIndex) {
   }
 }
 
-std::optional<Lists::Number> Lists::Count(uint16_t ilfo, uint8_t ilvl) {
+std::optional<ListNumbering::Number> ListNumbering::Count(uint16_t ilfo, uint8_t ilvl) {
   if (ilfo < 1 || ilfo > overrides_.size() || !overrides_[ilfo - 1].list) return std::nullopt;
   Override& own = overrides_[ilfo - 1];
   const Level* level = own.FindLevel(ilvl);
@@ -135,7 +135,7 @@ std::optional<Lists::Number> Lists::Count(uint16_t ilfo, uint8_t ilvl) {
   return Number{level, FormatNumber(own, *level)};
 }
 
-std::u16string Lists::FormatNumber(const Override& override, const Level& level) const {
+std::u16string ListNumbering::FormatNumber(const Override& override, const Level& level) const {
   constexpr uint8_t kTwoDigits = 22;
   std::u16string text;
   std::string_view places = level.numberPositions;

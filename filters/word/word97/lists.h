@@ -19,7 +19,7 @@
 
 namespace word::modern {
 
-class Lists {
+class ListNumbering {
  public:
   static constexpr size_t kLevelCount = 9;
   enum Follower : uint8_t { kTabFollows, kBlankFollows, kNothingFollows };
@@ -38,7 +38,7 @@ class Lists {
     std::u16string text;
   };
 
-  explicit Lists(const Document97& document);
+  explicit ListNumbering(const ParsedDocument97& document);
 
   // Continues a list with the next paragraph, and returns the paragraph's number. Returns std::nullopt if
   // there is no such list or level.
@@ -71,7 +71,7 @@ class Lists {
   Level ReadLevel(LittleEndianReader& in) const;
   void ReadLists(std::string_view bytes);
   void ReadOverrides(std::string_view bytes);
-  void FindRestarts(const Document97& document);
+  void FindRestarts(const ParsedDocument97& document);
   // Lets a list continue the numbers of the list that has been restarted.
   void JoinRestartedList(List& list, size_t levelIndex);
   std::u16string FormatNumber(const Override& override, const Level& level) const;

@@ -239,22 +239,22 @@ bool ModifyRun(uint16_t code, std::string_view operand, Chp::Run* run) {
 
 }  // namespace
 
-Border Document97::ReadBorder(LittleEndianReader& in) const {
+Border ParsedDocument97::ReadBorder(LittleEndianReader& in) const {
   const uint8_t width = in.ReadU8(), kind = in.ReadU8(), ico = in.ReadU8(), spaceAndShadow = in.ReadU8();
   return MakeBorder(width, kind, ConvertColor(ico), spaceAndShadow & 31, spaceAndShadow & 32);
 }
 
-void Document97::LogUnknownModifier(uint16_t code) const {
+void ParsedDocument97::LogUnknownModifier(uint16_t code) const {
   if (!IsHarmless(code)) out.LogOnce(out.GetMessageIds().unknownModifier, code);
 }
 
-void Document97::ApplyToCharacters(std::string_view modifiers, Chp* chp) const {
+void ParsedDocument97::ApplyToCharacters(std::string_view modifiers, Chp* chp) const {
   ForEachModifier(modifiers, [&](uint16_t code, std::string_view operand) {
     if (GetGroup(code) == kCharacterGroup && !ModifyCharacters(code, operand, chp)) LogUnknownModifier(code);
   });
 }
 
-bool Document97::StartsPage(size_t sectionIndex) const {
+bool ParsedDocument97::StartsPage(size_t sectionIndex) const {
   LittleEndianReader in(
       SliceAvailable(main_, LittleEndianReader(sections.GetEntry(sectionIndex)).Skip(2).ReadU32()));
   uint8_t type = kFirstSectionTypeOnNewPage;
@@ -264,12 +264,13 @@ bool Document97::StartsPage(size_t sectionIndex) const {
   return type >= kFirstSectionTypeOnNewPage;
 }
 
-void Document97::ApplyToParagraph(std::string_view modifiers, Paragraph* paragraph, Tap* row) const {
+void ParsedDocument97::ApplyToParagraph(std::string_view modifiers, Paragraph* paragraph, Tap* row) const {
   ApplyModifiers(modifiers, false, &paragraph->pap, row);
   paragraph->heading = paragraph->pap.GetHeadingDepth();
 }
 
-void Document97::ApplyModifiers(std::string_view modifiers, bool isInDataStream, Pap* pap, Tap* row) const {
+void ParsedDocument97::ApplyModifiers(std::string_view modifiers, bool isInDataStream, Pap* pap,
+                                      Tap* row) const {
   ForEachModifier(modifiers, [&](uint16_t code, std::string_view operand) {
     if (code == sprmPHugePapx || code == sprmPHugePapxLater) {
       if (std::exchange(isInDataStream, true)) return;
@@ -285,7 +286,7 @@ void Document97::ApplyModifiers(std::string_view modifiers, bool isInDataStream,
   });
 }
 
-bool Document97::ModifyCharacters(uint16_t code, std::string_view operand, Chp* chp) const {
+bool ParsedDocument97::ModifyCharacters(uint16_t code, std::string_view operand, Chp* chp) const {
   constexpr std::pair<Code, Chp::Bit> kToggles[] = {
       {sprmCFBold, Chp::kBold},       {sprmCFItalic, Chp::kItalic},    {sprmCFStrike, Chp::kStrike},
       {sprmCFOutline, Chp::kOutline}, {sprmCFShadow, Chp::kShadow},    {sprmCFCaps, Chp::kCaps},
@@ -347,7 +348,7 @@ bool Document97::ModifyCharacters(uint16_t code, std::string_view operand, Chp* 
   return true;
 }
 
-bool Document97::ModifyParagraph(uint16_t code, std::string_view operand, Pap* pap) const {
+bool ParsedDocument97::ModifyParagraph(uint16_t code, std::string_view operand, Pap* pap) const {
   constexpr PlainModifier kPlain[] = {{sprmPJc, Pap::kAlignment, &Pap::jc},
                                       {sprmPFKeep, Pap::kKeep, &Pap::fKeep},
                                       {sprmPFKeepFollow, Pap::kKeepWithNext, &Pap::fKeepFollow},
@@ -427,7 +428,7 @@ bool Document97::ModifyParagraph(uint16_t code, std::string_view operand, Pap* p
   return true;
 }
 
-bool Document97::ModifyRow(uint16_t code, std::string_view operand, Tap* row) const {
+bool ParsedDocument97::ModifyRow(uint16_t code, std::string_view operand, Tap* row) const {
   LittleEndianReader in(operand);
   switch (code) {
     case sprmTJc:

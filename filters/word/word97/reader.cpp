@@ -27,22 +27,22 @@ constexpr MessageIds kTexts{.opening = msg::kWord97Opening,
 
 }  // namespace
 
-CFromWord97::CFromWord97(const flt::FilterStartInfo& start) : Reader(start, kTexts) {}
+CFromWord97::CFromWord97(const flt::FilterStartInfo& start) : DocumentImporter(start, kTexts) {}
 
-std::unique_ptr<Document> CFromWord97::Open(Output& out) {
+std::unique_ptr<Document> CFromWord97::Open(ImportedDocumentSender& out) {
   out.BeginStage(kTexts.opening);
   out.SendStatus();
-  return std::make_unique<Document97>(out);
+  return std::make_unique<ParsedDocument97>(out);
 }
 
 void CFromWord97::SendDocumentText(Import& import) {
-  Lists lists(static_cast<const Document97&>(import.document));
-  Story97 story(import, lists, import.document.GetSubdocumentRange(kMainText), {});
+  ListNumbering lists(static_cast<const ParsedDocument97&>(import.document));
+  TextConverter97 story(import, lists, import.document.GetSubdocumentRange(kMainText), {});
   import.out.BeginStage(msg::kHeadersAndFooters);
   story.SendHeaders();
   import.out.BeginText();
   import.out.Send(TF_RECORD_NEW);
-  story.SendStory();
+  story.SendStoryToWriter();
 }
 
 ISMYFILE IsMyFile(const flt::FileCall& call) {

@@ -6,12 +6,12 @@
 
 namespace word::modern {
 
-class CFromWord97 final : public Reader {
+class CFromWord97 final : public DocumentImporter {
  public:
   explicit CFromWord97(const flt::FilterStartInfo& start);
 
  private:
-  std::unique_ptr<Document> Open(Output& out) override;
+  std::unique_ptr<Document> Open(ImportedDocumentSender& out) override;
   void SendDocumentText(Import& import) override;
 };
 

@@ -7,18 +7,18 @@
 
 namespace word::modern {
 
-std::unique_ptr<Story> Story97::MakeStory(Range range, StoryContext context) const {
-  return std::make_unique<Story97>(import_, lists_, range, std::move(context));
+std::unique_ptr<TextConverter> TextConverter97::MakeStory(Range range, StoryContext context) const {
+  return std::make_unique<TextConverter97>(import_, lists_, range, std::move(context));
 }
 
-std::unique_ptr<Table> Story97::BeginTable(Row first) {
-  return std::make_unique<GridTable>(document_, std::move(first), range_.end);
+std::unique_ptr<TableConverter> TextConverter97::BeginTable(Row first) {
+  return std::make_unique<TableConverter97>(document_, std::move(first), range_.end);
 }
 
 // In the table of headers, the first stories contain the separators between text and notes. They are followed
 // by six stories for each section. The headers of odd pages are sent first, because a document can still
 // contain old headers for even pages and for the first page, which Word no longer shows.
-void Story97::SendHeaders() {
+void TextConverter97::SendHeaders() {
   constexpr size_t kOrder[] = {1, 3, 0, 2, 4, 5};
   bool isFound[2] = {};
   for (size_t section = std::size(kIsFooter); section < document_.headers.Count();
@@ -31,7 +31,7 @@ void Story97::SendHeaders() {
   }
 }
 
-bool Story97::ProcessVersionSpecificMark(char16_t mark) {
+bool TextConverter97::ProcessVersionSpecificMark(char16_t mark) {
   const bool isSpecial = run_.run.isSpecial;
   switch (mark) {
     case kPageBreak:
@@ -59,8 +59,8 @@ bool Story97::ProcessVersionSpecificMark(char16_t mark) {
   }
 }
 
-void Story97::SendAnchoredObjects(uint32_t position) {
-  const Document97::AnchoredShapes anchored = GetDocument().GetShapesAt(position);
+void TextConverter97::SendAnchoredObjects(uint32_t position) {
+  const ParsedDocument97::AnchoredShapes anchored = GetDocument().GetShapesAt(position);
   const auto& [shapes, width, height] = anchored;
   const auto isEmpty = [&](const Shape& shape) {
     return !shape.picture && shape.lettering.empty() && GetDocument().GetText(shape).IsEmpty();
@@ -79,7 +79,7 @@ void Story97::SendAnchoredObjects(uint32_t position) {
     if (context_.isInHeader && !anchored.IsLogo(shape)) continue;
     if (!shape.lettering.empty()) RunInOwnParagraphs([&] { Write(shape.lettering); });
     if (!stored || !import_.options.pictures) continue;
-    if (const std::optional<Objects::Picture> picture = import_.objects.ReadPicture(*stored)) {
+    if (const std::optional<EmbeddedObjectImporter::Picture> picture = import_.objects.ReadPicture(*stored)) {
       RunInOwnParagraphs([&] {
         import_.objects.PlaceAnchoredPicture(*picture, static_cast<int32_t>(width * shape.width),
                                              static_cast<int32_t>(height * shape.height));
@@ -88,7 +88,7 @@ void Story97::SendAnchoredObjects(uint32_t position) {
   }
 }
 
-bool Story97::EndNestedCell() {
+bool TextConverter97::EndNestedCell() {
   const Pap& pap = paragraph_.pap;
   if (pap.isNestedRowEnd) {
     EndParagraph();
@@ -105,16 +105,16 @@ bool Story97::EndNestedCell() {
 
 // Ends the last row of a table. No code is necessary to end a paragraph here, because the text after a table
 // always begins a new one.
-void Story97::EndLastRow() {
+void TextConverter97::EndLastRow() {
   if (!StartsNewRecord()) return out_.CountParagraph();
   Break();
 }
 
-bool Story97::StartsNewRecord() const {
+bool TextConverter97::StartsNewRecord() const {
   return !context_.isInNote && (!KeepsNextParagraph() || IsPageBreakNext());
 }
 
-uint32_t Story97::FindNextParagraph() const {
+uint32_t TextConverter97::FindNextParagraph() const {
   uint32_t begin = position_ + 1;
   while (begin < range_.end && begin >= paragraph_.end) {
     const Paragraph next = document_.GetParagraphAt(begin);
@@ -127,19 +127,19 @@ uint32_t Story97::FindNextParagraph() const {
   return begin;
 }
 
-bool Story97::IsPageBreakNext() const {
+bool TextConverter97::IsPageBreakNext() const {
   const bool endsPage = text_[position_] == kPageBreak && EndsPage(position_);
   if (context_.depth > 0 || IsInTable() || endsPage || position_ + 1 != paragraph_.end) return false;
   const uint32_t next = FindNextParagraph();
   return next < range_.end && document_.GetParagraphAt(next).pap.startsPage;
 }
 
-void Story97::SendPageBreak() {
+void TextConverter97::SendPageBreak() {
   CloseParagraph();
   out_.Send(TF_PAGE_BREAK);
 }
 
-void Story97::Break() {
+void TextConverter97::Break() {
   if (EndNestedCell()) return;
   if (!StartsNewRecord()) return EndParagraph();
   const char16_t next = PeekCharacter(1);
@@ -149,22 +149,23 @@ void Story97::Break() {
   CloseParagraph();
 }
 
-void Story97::WriteNumber() {
+void TextConverter97::WriteNumber() {
   constexpr uint16_t kOldStyleList = 2047;
   for (; tabs_; --tabs_) out_.Send(TF_TAB);
   const Pap& pap = paragraph_.pap;
   if (pap.ilfo == 0) return WriteEarlyNumber(0);
   if (pap.ilfo == kOldStyleList) {
-    if (pap.ilvl == EarlyNumbering::kBulleted) WriteEarlyNumber(EarlyNumbering::kNumbered);
-  } else if (const std::optional<Lists::Number> number = lists_.Count(pap.ilfo, pap.ilvl)) {
+    if (pap.ilvl == LegacyParagraphNumbering::kBulleted)
+      WriteEarlyNumber(LegacyParagraphNumbering::kNumbered);
+  } else if (const std::optional<ListNumbering::Number> number = lists_.Count(pap.ilfo, pap.ilvl)) {
     WriteListNumber(*number);
   } else {
     out_.LogOnce(msg::kDamagedNumbering, pap.ilfo);
   }
 }
 
-void Story97::WriteListNumber(const Lists::Number& number) {
-  const Lists::Level& level = *number.level;
+void TextConverter97::WriteListNumber(const ListNumbering::Number& number) {
+  const ListNumbering::Level& level = *number.level;
   if (!level.paragraph.empty()) {
     Paragraph own;
     GetDocument().ApplyToParagraph(level.paragraph, &own, nullptr);
@@ -181,25 +182,25 @@ void Story97::WriteListNumber(const Lists::Number& number) {
   }
   if (number.text.empty()) {
     // Without a number, the text begins where it would begin after the tab.
-    if (level.follower != Lists::kTabFollows || paragraph_.pap.dxaLeft1 >= 0) return;
+    if (level.follower != ListNumbering::kTabFollows || paragraph_.pap.dxaLeft1 >= 0) return;
     paragraph_.pap.Set(Pap::kFirstIndent, &Pap::dxaLeft1, 0);
     return SendParagraphFormat();
   }
   Chp chp = run_;
   document_.ApplyToCharacters(level.characters, &chp);
   WriteNumberText(number.text, chp);
-  if (level.follower == Lists::kTabFollows) {
+  if (level.follower == ListNumbering::kTabFollows) {
     out_.Send(TF_TAB);
-  } else if (level.follower == Lists::kBlankFollows) {
+  } else if (level.follower == ListNumbering::kBlankFollows) {
     out_.Write(' ');
-  } else if (level.follower != Lists::kNothingFollows) {
+  } else if (level.follower != ListNumbering::kNothingFollows) {
     out_.LogOnce(msg::kDamagedNumbering, paragraph_.pap.ilfo);
   }
 }
 
 // Determines the type of a field from its keyword. This is necessary for index entries and similar fields,
 // because Word doesn't include them in its tables of fields.
-uint8_t Story97::GuessFieldType(const Field& field) {
+uint8_t TextConverter97::GuessFieldType(const Field& field) {
   constexpr std::pair<std::string_view, uint8_t> kKeywords[] = {
       {"", 0},       {"XE", 4},  {"EX", 4},  {"E", 4},        {"TC", 9},     {"TE", 9},
       {"INHALT", 9}, {"RD", 11}, {"TA", 74}, {"PRIVATE", 77}, {"PRIVE", 77}, {"PRIVATESPA", 77}};
@@ -211,7 +212,7 @@ uint8_t Story97::GuessFieldType(const Field& field) {
   return 0;
 }
 
-FieldAction Story97::GetFieldAction(uint8_t type) const {
+FieldAction TextConverter97::GetFieldAction(uint8_t type) const {
   enum : uint8_t {
     kUnknown = 1,
     kSet = 6,
@@ -244,7 +245,7 @@ FieldAction Story97::GetFieldAction(uint8_t type) const {
   }
 }
 
-void Story97::FailUnclosedField(std::optional<uint8_t> type) const {
+void TextConverter97::FailUnclosedField(std::optional<uint8_t> type) const {
   out_.Fail(TFERR_GENERAL, type ? msg::kDamagedField : msg::kDamagedFieldNumber, {0});
 }
 

@@ -6,17 +6,17 @@
 
 namespace word::modern {
 
-class Story97 final : public Story {
+class TextConverter97 final : public TextConverter {
  public:
-  Story97(Import& import, Lists& lists, Range range, StoryContext context)
-      : Story(import, range, std::move(context)), lists_(lists) {}
+  TextConverter97(Import& import, ListNumbering& lists, Range range, StoryContext context)
+      : TextConverter(import, range, std::move(context)), lists_(lists) {}
 
   // Sends one header and one footer: the first of each that isn't empty.
   void SendHeaders();
 
  private:
-  std::unique_ptr<Story> MakeStory(Range range, StoryContext context) const override;
-  std::unique_ptr<Table> BeginTable(Row first) override;
+  std::unique_ptr<TextConverter> MakeStory(Range range, StoryContext context) const override;
+  std::unique_ptr<TableConverter> BeginTable(Row first) override;
   void EndLastRow() override;
   void WriteNumber() override;
   bool ProcessVersionSpecificMark(char16_t mark) override;
@@ -25,7 +25,7 @@ class Story97 final : public Story {
   FieldAction GetFieldAction(uint8_t type) const override;
   [[noreturn]] void FailUnclosedField(std::optional<uint8_t> type) const override;
 
-  const Document97& GetDocument() const { return static_cast<const Document97&>(document_); }
+  const ParsedDocument97& GetDocument() const { return static_cast<const ParsedDocument97&>(document_); }
   // Ends the paragraph. Also ends the record, unless the next paragraph belongs to the same record.
   void Break();
   bool StartsNewRecord() const;
@@ -38,9 +38,9 @@ class Story97 final : public Story {
   // Ends a cell or row of a table that is inside another table's cell. Each row of the inner table becomes a
   // line, with tabs between its cells. Returns false if the paragraph doesn't end such a cell or row.
   bool EndNestedCell();
-  void WriteListNumber(const Lists::Number& number);
+  void WriteListNumber(const ListNumbering::Number& number);
 
-  Lists& lists_;
+  ListNumbering& lists_;
   // The number of tabs to send for empty cells at the start of a row of an inner table. These tabs are sent
   // later, because the first cell with text determines the format of the line.
   uint32_t tabs_ = 0;

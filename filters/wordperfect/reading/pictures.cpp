@@ -20,14 +20,14 @@ std::optional<std::string> IfTaken(int32_t answer, const std::string& name) {
 
 }  // namespace
 
-std::optional<std::string> Pictures::DefinePicture(std::string_view bytes, FLTOBJECTDEF block) {
+std::optional<std::string> PictureImporter::DefinePicture(std::string_view bytes, FLTOBJECTDEF block) {
   const std::string name = GetName(bytes);
   const int32_t answer = QueryReceiver(name, block);
   return IfTaken(answer == 0 ? SendPictureInFile(name, bytes, block) : answer, name);
 }
 
-std::optional<std::string> Pictures::DefineLinkedPicture(std::string_view linkedPath,
-                                                         const std::string& documentPath) {
+std::optional<std::string> PictureImporter::DefineLinkedPicture(std::string_view linkedPath,
+                                                                const std::string& documentPath) {
   const std::string path =
       platform::FindForeignPath(std::filesystem::path(documentPath).parent_path(), linkedPath);
   flt::ReferencedFiles& files = flt::GetRunFiles(messages_.Tool()).referencedFiles;
@@ -39,7 +39,7 @@ std::optional<std::string> Pictures::DefineLinkedPicture(std::string_view linked
   return name;
 }
 
-std::optional<std::string> Pictures::SendLinkedPicture(const std::string& path) {
+std::optional<std::string> PictureImporter::SendLinkedPicture(const std::string& path) {
   const std::optional<std::string> bytes = flt::ReadFileStart(path);
   if (!bytes) return std::nullopt;
   const std::string name = GetName(*bytes);
@@ -52,12 +52,13 @@ std::optional<std::string> Pictures::SendLinkedPicture(const std::string& path) 
   return IfTaken(SendPictureInFile(name, *bytes, block), name);
 }
 
-int32_t Pictures::QueryReceiver(const std::string& name, FLTOBJECTDEF& block) {
+int32_t PictureImporter::QueryReceiver(const std::string& name, FLTOBJECTDEF& block) {
   block.handler = "Picture";
   return out_.SendCode(TF_OK_BRIXA_OBJECT, name.c_str(), &block);
 }
 
-int32_t Pictures::SendPictureInFile(const std::string& name, std::string_view bytes, FLTOBJECTDEF& block) {
+int32_t PictureImporter::SendPictureInFile(const std::string& name, std::string_view bytes,
+                                           FLTOBJECTDEF& block) {
   std::string temporary;
   if (flt::ToStringView(block.file).empty()) {
     if (const int error = folder_.Create())

@@ -12,9 +12,10 @@ namespace wp {
 
 // `DefinePicture` and `DefineLinkedPicture` return the name under which the picture can be placed. They
 // return std::nullopt if the receiver rejects the picture.
-class Pictures {
+class PictureImporter {
  public:
-  Pictures(const flt::Messages& messages, Sender& out) : messages_(messages), out_(out) {}
+  PictureImporter(const flt::Messages& messages, ImportedDocumentSender& out)
+      : messages_(messages), out_(out) {}
 
   std::optional<std::string> DefinePicture(std::string_view bytes, FLTOBJECTDEF block = {});
   // Defines a picture that is stored in its own file. `linkedPath` is relative to the document's folder.
@@ -29,7 +30,7 @@ class Pictures {
   int32_t SendPictureInFile(const std::string& name, std::string_view bytes, FLTOBJECTDEF& block);
 
   flt::Messages messages_;
-  Sender& out_;
+  ImportedDocumentSender& out_;
   platform::TempFolder folder_;
 };
 

@@ -9,9 +9,9 @@
 
 namespace wp {
 
-class Sender {
+class ImportedDocumentSender {
  public:
-  explicit Sender(const flt::CFromFilter& filter) : filter_(filter) {}
+  explicit ImportedDocumentSender(const flt::CFromFilter& filter) : filter_(filter) {}
 
   void Text(std::string_view text) {
     if (IsEnabled()) text_ += text;

@@ -78,7 +78,7 @@ DocumentReader::Story DocumentReader::MakeStory(Kind kind) const {
 
 // Processes a text that has its own state. `story` is the state at the start of the text. Returns the state
 // at the end of the text.
-DocumentReader::Story DocumentReader::ReadSeparately(Story story, ByteRange text) {
+DocumentReader::Story DocumentReader::ReadNestedText(Story story, ByteRange text) {
   const Story outer = std::exchange(story_, story);
   ReadStory(text);
   if (story_.kind == Kind::kBox) story_.frame.setBorderBottom(kFrameLine);
@@ -90,13 +90,13 @@ void DocumentReader::CloseStory() {
   EndLink();
   SwitchRedline(false);
   EndTable();
-  UpdateParagraph();
+  SendChangedParagraphFormat();
   out_.Flush();
 }
 
 DocumentReader::Style DocumentReader::ReadStyle(ByteRange codes) {
   out_.SetSilent(true);
-  const Story story = ReadSeparately(MakeStory(Kind::kStyle), codes);
+  const Story story = ReadNestedText(MakeStory(Kind::kStyle), codes);
   out_.SetSilent(false);
   Style style{story.attributes.GetFormat(), story.paragraph};
   style.paragraph.Merge(story.thisParagraph);
@@ -109,13 +109,13 @@ void DocumentReader::SendPageText(const PageText& page) {
   if (story_.kind != Kind::kBody || !out_.IsEnabled()) return;
   if (story_.isInTable) return story_.afterTable.push_back(page);
   if (out_.SendCode(page.begin) != 0) return;
-  ReadSeparately(MakeStory(Kind::kHeader), page.text);
+  ReadNestedText(MakeStory(Kind::kHeader), page.text);
   out_.SendCode(page.end);
 }
 
 void DocumentReader::SendComment(ByteRange text) {
   if (out_.SendCode(TF_NOTE) != 0) return;
-  ReadSeparately(MakeStory(Kind::kNote), text);
+  ReadNestedText(MakeStory(Kind::kNote), text);
   out_.SendCode(TF_END_NOTE);
 }
 
@@ -126,21 +126,21 @@ void DocumentReader::SendNote(ByteRange text) {
   BeginLink(TF_POPUP_LINK, &popup);
   Story note = MakeStory(Kind::kNote);
   note.isInOuterTable = !story_.hasLink && (story_.isInTable || story_.isInOuterTable);
-  ReadSeparately(note, text);
+  ReadNestedText(note, text);
   out_.SendCode(TF_START_LINK_TEXT);
   story_.attributes.SetIsNoteMark(true);
-  SendCharacters();
+  SendCharacterFormat();
 }
 
 void DocumentReader::EndNoteMark() {
   story_.attributes.SetIsNoteMark(false);
-  SendCharacters();
+  SendCharacterFormat();
   EndLink();
 }
 
 void DocumentReader::SendTextBox(ByteRange text) {
   if (!out_.IsEnabled()) return;
-  UpdateParagraph();
+  SendChangedParagraphFormat();
   const bool hadRedline = story_.hasRedline;
   SwitchRedline(false);
   BreakParagraph(TF_RECORD_NEW);
@@ -152,11 +152,11 @@ void DocumentReader::SendTextBox(ByteRange text) {
   box.frame.setBorderRight(kFrameLine);
   out_.SendCode(TF_PARAFORMAT, &(box.sentParagraph = box.frame));
   out_.SendCode(TF_CHARFORMAT, &box.sentCharacters);
-  ReadSeparately(box, text);
+  ReadNestedText(box, text);
 
   BreakParagraph(TF_RECORD_NEW);
-  SendParagraph();
-  SendCharacters();
+  SendParagraphFormat();
+  SendCharacterFormat();
   SwitchRedline(hadRedline);
 }
 
@@ -217,7 +217,7 @@ void DocumentReader::SwitchAttribute(uint8_t attribute, bool on) {
   if (attribute == kRedline) return SwitchRedline(on);
   if (attribute >= kAttributeCount) return;
   story_.attributes.Switch(static_cast<Attribute>(attribute), on);
-  SendCharacters();
+  SendCharacterFormat();
 }
 
 void DocumentReader::SwitchRedline(bool on) {
@@ -246,20 +246,20 @@ flt::CFltPara DocumentReader::CurrentParagraphFormat() const {
   return format;
 }
 
-void DocumentReader::SendCharacters() {
+void DocumentReader::SendCharacterFormat() {
   if (out_.IsEnabled()) out_.SendCode(TF_CHARFORMAT, &(story_.sentCharacters = CurrentCharacterFormat()));
 }
 
-void DocumentReader::SendParagraph() {
+void DocumentReader::SendParagraphFormat() {
   if (out_.IsEnabled()) out_.SendCode(TF_PARAFORMAT, &(story_.sentParagraph = CurrentParagraphFormat()));
 }
 
-void DocumentReader::UpdateCharacters() {
-  if (CurrentCharacterFormat() != story_.sentCharacters) SendCharacters();
+void DocumentReader::SendChangedCharacterFormat() {
+  if (CurrentCharacterFormat() != story_.sentCharacters) SendCharacterFormat();
 }
 
-void DocumentReader::UpdateParagraph() {
-  if (CurrentParagraphFormat() != story_.sentParagraph) SendParagraph();
+void DocumentReader::SendChangedParagraphFormat() {
+  if (CurrentParagraphFormat() != story_.sentParagraph) SendParagraphFormat();
 }
 
 void DocumentReader::SendTab(const tagTAVTAB& tabStop) {
@@ -268,7 +268,7 @@ void DocumentReader::SendTab(const tagTAVTAB& tabStop) {
   if (tabStop.position > (stops.empty() ? 0 : stops.back().position)) stops.push_back(tabStop);
   if (story_.hasOwnStops |= tabStop.position >= kTabInMiddle) {
     story_.thisParagraph.setTabs(stops);
-    SendParagraph();
+    SendParagraphFormat();
   }
   out_.SendCode(TF_TAB);
 }
@@ -307,7 +307,7 @@ void DocumentReader::EndLink() {
 
 bool DocumentReader::BeginTable(const tagTAVTABLE* format, size_t columnCount) {
   if (!out_.IsEnabled() || story_.isInTable || story_.isInOuterTable) return false;
-  UpdateParagraph();
+  SendChangedParagraphFormat();
   out_.SendCode(TF_BEGIN_TABLE, format, std::clamp<size_t>(columnCount, 1, TAVTABLE_MAX_COLUMNS) - 1);
   story_.beforeTable = story_.paragraph;
   ResetParagraph();
@@ -323,12 +323,12 @@ void DocumentReader::ResetCellFormat() {
 
 void DocumentReader::EndTable() {
   if (!out_.IsEnabled() || !story_.isInTable) return;
-  UpdateParagraph();
+  SendChangedParagraphFormat();
   out_.SendCode(TF_END_TABLE);
   story_.isInTable = false;
   story_.cellCharacters.mask = story_.cellParagraph.mask = 0;
   ResetCellFormat();
-  UpdateCharacters();
+  SendChangedCharacterFormat();
   for (const PageText& page : std::exchange(story_.afterTable, {})) SendPageText(page);
 }
 

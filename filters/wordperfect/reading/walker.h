@@ -111,11 +111,11 @@ class DocumentReader {
   // Sets the font size with which all further texts begin.
   void SetInitialFontSize(int32_t twentieths);
   void SwitchAttribute(uint8_t attribute, bool on);
-  void SendCharacters();
-  void SendParagraph();
+  void SendCharacterFormat();
+  void SendParagraphFormat();
   // These functions send the format only if it has changed since it was last sent.
-  void UpdateCharacters();
-  void UpdateParagraph();
+  void SendChangedCharacterFormat();
+  void SendChangedParagraphFormat();
   // Sends a tab that leads to this stop. If the stop is at the center or the right edge of the line, it is
   // added to the paragraph.
   void SendTab(const tagTAVTAB& tabStop);
@@ -134,8 +134,8 @@ class DocumentReader {
 
   const flt::CFromFilter& filter_;
   const ByteRange file_;
-  Sender out_;
-  Pictures pictures_;
+  ImportedDocumentSender out_;
+  PictureImporter pictures_;
   const Version version_;
   int32_t fontSize_;  // size of the text until a code changes it
   uint32_t skippedEquations_ = 0;
@@ -146,7 +146,7 @@ class DocumentReader {
   size_t GetProgressStep() const { return file_.Size() / 100 + 1; }
   bool ReadCodes(ByteRange text);
   Story MakeStory(Kind kind) const;
-  Story ReadSeparately(Story story, ByteRange text);
+  Story ReadNestedText(Story story, ByteRange text);
   void SendPageText(const PageText& page);
   void CloseStory();
   void SwitchRedline(bool on);
@@ -157,7 +157,7 @@ class DocumentReader {
   flt::CFltPara CurrentParagraphFormat() const;
 
   size_t depth_ = 0;
-  flt::WorkLimit workLimit_;
+  flt::ImportSizeLimit workLimit_;
   uint32_t replacedCount_ = 0;
   bool isRedlineDefined_ = false, isBodyCut_ = false;
 };

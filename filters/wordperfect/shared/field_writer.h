@@ -9,32 +9,32 @@
 
 namespace wp {
 
-class FieldWriter {
+class ByteWriter {
  public:
-  FieldWriter& U8(uint32_t value) {
+  ByteWriter& U8(uint32_t value) {
     bytes_ += static_cast<char>(value);
     return *this;
   }
-  FieldWriter& U8s(std::initializer_list<uint8_t> values) {
+  ByteWriter& U8s(std::initializer_list<uint8_t> values) {
     return Append({reinterpret_cast<const char*>(values.begin()), values.size()});
   }
-  FieldWriter& U16(uint32_t value) {
+  ByteWriter& U16(uint32_t value) {
     return U8s({static_cast<uint8_t>(value), static_cast<uint8_t>(value >> 8)});
   }
-  FieldWriter& U32(uint32_t value) { return U16(value).U16(value >> 16); }
+  ByteWriter& U32(uint32_t value) { return U16(value).U16(value >> 16); }
   // Writes a length in 16 bits. If the length is negative or too large, writes the nearest possible value.
-  FieldWriter& Length(int64_t value) {
+  ByteWriter& Length(int64_t value) {
     return U16(static_cast<uint32_t>(std::clamp<int64_t>(value, 0, INT16_MAX)));
   }
-  FieldWriter& SignedLength(int32_t value) { return U16(std::clamp<int32_t>(value, INT16_MIN, INT16_MAX)); }
+  ByteWriter& SignedLength(int32_t value) { return U16(std::clamp<int32_t>(value, INT16_MIN, INT16_MAX)); }
   // Writes a color as three bytes for red, green and blue.
-  FieldWriter& Color(uint32_t color) { return U16(color).U8(color >> 16); }
-  FieldWriter& Append(std::string_view bytes) {
+  ByteWriter& Color(uint32_t color) { return U16(color).U8(color >> 16); }
+  ByteWriter& Append(std::string_view bytes) {
     bytes_ += bytes;
     return *this;
   }
   // Appends the result of `convert` for each byte.
-  FieldWriter& AppendEach(std::string_view bytes, auto convert) {
+  ByteWriter& AppendEach(std::string_view bytes, auto convert) {
     constexpr size_t kAtOnce = 16;  // bytes per step; the number is fixed so that the compiler can optimize
                                     // the inner loop
     char* at = bytes_.append(bytes).data() + Size() - bytes.size();
@@ -44,11 +44,11 @@ class FieldWriter {
     for (; left > 0; --left, ++at) *at = static_cast<char>(convert(static_cast<uint8_t>(*at)));
     return *this;
   }
-  FieldWriter& Zeros(size_t count) {
+  ByteWriter& Zeros(size_t count) {
     bytes_.append(count, '\0');
     return *this;
   }
-  FieldWriter& ZerosUpTo(size_t offset) { return Zeros(offset - Size()); }
+  ByteWriter& ZerosUpTo(size_t offset) { return Zeros(offset - Size()); }
 
   size_t Size() const { return bytes_.size(); }
   void Clear() { bytes_.clear(); }

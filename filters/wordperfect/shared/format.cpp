@@ -12,7 +12,7 @@ std::optional<Prefix> Prefix::Read(std::string_view bytes) {
 }
 
 std::string Prefix::ToBytes() const {
-  return FieldWriter()
+  return ByteWriter()
       .Append(kSignature)
       .U32(start)
       .U8s({product, type, major, minor})

@@ -9,10 +9,10 @@
 namespace wp::test {
 
 inline std::string MakeBytes(std::initializer_list<uint8_t> bytes) {
-  return FieldWriter().U8s(bytes).Bytes();
+  return ByteWriter().U8s(bytes).Bytes();
 }
 inline std::string MakeWords(std::initializer_list<uint16_t> words) {
-  FieldWriter bytes;
+  ByteWriter bytes;
   for (const uint16_t word : words) bytes.U16(word);
   return bytes.Bytes();
 }
@@ -37,7 +37,7 @@ inline std::string MakePicture(uint8_t major = 1) {
 
 inline std::string MakeGroup5(uint8_t code, uint8_t subfunction, std::string_view data) {
   const size_t length = data.size() + 4;
-  return FieldWriter()
+  return ByteWriter()
       .U8s({code, subfunction})
       .U16(length)
       .Append(data)
@@ -49,7 +49,7 @@ inline std::string MakeGroup5(uint8_t code, uint8_t subfunction, std::string_vie
 inline std::string MakeDocument5(std::string_view text, const std::vector<Packet>& packets = {},
                                  uint8_t minor = 1) {
   const size_t indexSize = 10 * (packets.size() + 1), start = Prefix::kSize + indexSize;
-  FieldWriter index, contents;
+  ByteWriter index, contents;
   index.U16(0xFFFB).U16(packets.size() + 1).U16(indexSize).U32(0);
   for (const Packet& packet : packets) {
     index.U16(packet.type).U32(packet.bytes.size()).U32(start + contents.Size());
@@ -61,28 +61,28 @@ inline std::string MakeDocument5(std::string_view text, const std::vector<Packet
 
 inline std::string MakeGroup6(uint8_t code, uint8_t subfunction, std::string_view data = {},
                               std::initializer_list<uint16_t> packets = {}) {
-  FieldWriter inner;
+  ByteWriter inner;
   if (packets.size())
     inner.U8(0x80).U8(packets.size()).Append(MakeWords(packets));
   else
     inner.U8(0);
   const size_t size = inner.U16(data.size()).Append(data).Size() + 7;
-  return FieldWriter().U8s({code, subfunction}).U16(size).Append(inner).U16(size).U8(code).Bytes();
+  return ByteWriter().U8s({code, subfunction}).U16(size).Append(inner).U16(size).U8(code).Bytes();
 }
 
 inline std::string TextAsWords(std::string_view text) {
-  FieldWriter words;
+  ByteWriter words;
   for (const uint8_t byte : text) words.U16(byte);
   return words.U16(0).Bytes();
 }
 
 inline Packet MakeTextPacket6(std::string_view text) {
-  return {8, FieldWriter().U16(1).U32(10).U32(text.size()).Append(text).Bytes()};
+  return {8, ByteWriter().U16(1).U32(10).U32(text.size()).Append(text).Bytes()};
 }
 
 inline std::string MakeDocument6(std::string_view text, const std::vector<Packet>& packets = {}) {
   const size_t start = Prefix::kSize + 14 * (packets.size() + 1);
-  FieldWriter index, contents;
+  ByteWriter index, contents;
   index.U16(2).U16(packets.size() + 1).Zeros(10);
   for (const Packet& packet : packets) {
     index.U8(packet.flags).U8(packet.type).U32(1).U32(packet.bytes.size()).U32(start + contents.Size());

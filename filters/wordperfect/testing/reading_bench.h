@@ -15,7 +15,7 @@ struct Case {
 };
 
 template <typename Reader>
-class ReadingBench : public flt::Bench {
+class ReaderFixture : public flt::FilterFixture {
  protected:
   // Returns the codes without the record with which every document begins, and without the empty formats
   // after it.

@@ -10,13 +10,13 @@
 
 namespace wp::v5 {
 
-class Document final : DocumentReader {
+class DocumentParser final : DocumentReader {
  public:
   struct Options {
     bool usesOutline, usesContents, expandsFontNames;
   };
 
-  Document(const flt::CFromFilter& filter, const Options& options, ByteRange file, const Prefix& prefix)
+  DocumentParser(const flt::CFromFilter& filter, const Options& options, ByteRange file, const Prefix& prefix)
       : DocumentReader(filter, file, Version::k5, kInitialFontSize), options_(options), prefix_(prefix) {}
 
   int32_t Read();

@@ -1,4 +1,4 @@
-// The part of `Document` that reads everything before the text.
+// The part of `DocumentParser` that reads everything before the text.
 #include <utility>
 
 #include "filters/kit/names.h"
@@ -34,7 +34,7 @@ void Spell(std::string_view bytes, const auto& takeExtended, const auto& takeByt
 
 }  // namespace
 
-int32_t Document::Read() {
+int32_t DocumentParser::Read() {
   out_.SendCode(TF_RECORD_NEW);
   const std::vector<std::pair<uint16_t, ByteRange>> packets = ReadIndex();
   // Find the fonts first. Styles refer to them, and may come before them.
@@ -49,12 +49,12 @@ int32_t Document::Read() {
       if (type >= kFirstStylePacket && type <= kLastStylePacket) DefineStyle(packet);
     });
   }
-  SendCharacters();
-  SendParagraph();
+  SendCharacterFormat();
+  SendParagraphFormat();
   return ReadBody(prefix_.start);
 }
 
-std::vector<std::pair<uint16_t, ByteRange>> Document::ReadIndex() {
+std::vector<std::pair<uint16_t, ByteRange>> DocumentParser::ReadIndex() {
   constexpr uint16_t kEmptyEntry = 0xFFFF;
   std::vector<std::pair<uint16_t, ByteRange>> packets;
   std::set<size_t> blocks;
@@ -83,7 +83,7 @@ std::vector<std::pair<uint16_t, ByteRange>> Document::ReadIndex() {
   return packets;
 }
 
-void Document::ReadSummary(ByteRange packet) {
+void DocumentParser::ReadSummary(ByteRange packet) {
   if (!CountProcessedBytes(packet)) return;
   size_t at = 0;
   const auto field = [&](size_t size) {
@@ -103,20 +103,20 @@ void Document::ReadSummary(ByteRange packet) {
   SendInformation(TF_ABSTRACT, text());
 }
 
-void Document::SendInformation(TFCODE code, std::string_view text) {
+void DocumentParser::SendInformation(TFCODE code, std::string_view text) {
   if (text.empty() || out_.SendCode(code) != 0) return;
   out_.Text(ToPlainText(text));
   out_.SendCode(TF_END_RESOURCE, nullptr, code);
 }
 
-std::string Document::ToPlainText(std::string_view bytes) {
+std::string DocumentParser::ToPlainText(std::string_view bytes) {
   std::string text;
   Spell(
       bytes, [&](Character character) { text += Map(character); }, [&](char byte) { text += byte; });
   return text;
 }
 
-std::string Document::ReadName(std::string_view bytes) {
+std::string DocumentParser::ReadName(std::string_view bytes) {
   std::u32string name;
   Spell(
       bytes, [&](Character character) { AppendToName(character, Version::k5, &name); },
@@ -126,7 +126,7 @@ std::string Document::ReadName(std::string_view bytes) {
   return flt::MakeValidName(name);
 }
 
-void Document::ReadGraphics(ByteRange packet) {
+void DocumentParser::ReadGraphics(ByteRange packet) {
   const ByteRange sizes = packet.Slice(2, packet.U16(0) * sizeof(uint32_t));
   ByteRange images = packet.SliceFrom(2 + sizes.Size());
   for (size_t at = 0; at < sizes.Size(); at += sizeof(uint32_t)) {
@@ -135,7 +135,7 @@ void Document::ReadGraphics(ByteRange packet) {
   }
 }
 
-void Document::DefineStyle(ByteRange packet) {
+void DocumentParser::DefineStyle(ByteRange packet) {
   const std::string name = ReadName(packet.Slice(0, kStyleNameSize).Text());
   if (name.empty() || packet.U8(0) == kDeletedStyle || !(packet.U8(kStyleFlagsAt) & kPairedStyle)) return;
   const Style style = ReadStyle(packet.Slice(kStyleHeadSize, packet.U16(kStyleNumberAt + 1)));

@@ -1,4 +1,4 @@
-// The part of `Document` that processes references, figures, styles, and codes that contain a text.
+// The part of `DocumentParser` that processes references, figures, styles, and codes that contain a text.
 #include <utility>
 
 #include "filters/wordperfect/shared/dates.h"
@@ -6,7 +6,7 @@
 
 namespace wp::v5 {
 
-void Document::ProcessHeader(uint8_t subfunction, ByteRange data) {
+void DocumentParser::ProcessHeader(uint8_t subfunction, ByteRange data) {
   if (subfunction > kFooterB || data.U8(kOccurrenceAt) == 0) return;
   const ByteRange text = data.SliceFrom(kHeaderTextAt);
   if (subfunction <= kHeaderB)
@@ -18,7 +18,7 @@ void Document::ProcessHeader(uint8_t subfunction, ByteRange data) {
 // The data of a note begins with:
 //
 //   0 flags    1 u16 number, or the characters that replace it    3 number of pages, for a footnote
-void Document::ProcessNote(uint8_t subfunction, ByteRange data) {
+void DocumentParser::ProcessNote(uint8_t subfunction, ByteRange data) {
   constexpr uint8_t kHasCharacters = 0x80, kCharacterCount = 0x03;
   if (subfunction > kEndnote) return;
   const uint8_t flags = data.U8(0);
@@ -29,7 +29,7 @@ void Document::ProcessNote(uint8_t subfunction, ByteRange data) {
   EndNoteMark();
 }
 
-void Document::ProcessGeneratedText(uint8_t subfunction, ByteRange data) {
+void DocumentParser::ProcessGeneratedText(uint8_t subfunction, ByteRange data) {
   constexpr size_t kMaxGroupName = 128;
   constexpr uint8_t kContentsLevels = 16;
   if (subfunction == kMarkedText) {
@@ -48,7 +48,7 @@ void Document::ProcessGeneratedText(uint8_t subfunction, ByteRange data) {
   }
 }
 
-void Document::ProcessDisplay(uint8_t subfunction, ByteRange data) {
+void DocumentParser::ProcessDisplay(uint8_t subfunction, ByteRange data) {
   constexpr size_t kNumberTextAt = 17;
   const bool isInHeader = story_.kind == Kind::kHeader;
   if (story_.kind == Kind::kBox) return;
@@ -65,20 +65,20 @@ void Document::ProcessDisplay(uint8_t subfunction, ByteRange data) {
   }
 }
 
-void Document::ApplyHeading(uint32_t depth) {
+void DocumentParser::ApplyHeading(uint32_t depth) {
   out_.SendCode(TF_APPLY_LEVEL, ("Heading " + std::to_string(depth + 1)).c_str());
 }
 
 // Processes text that is part of the current line. If a style's formatting codes begin in this text but have
 // no end code, they end at the end of this text. End codes in this text have no effect on formatting codes
 // that began before it.
-void Document::ReadInLine(ByteRange text) {
+void DocumentParser::ReadInLine(ByteRange text) {
   std::vector<StyleCode> outer = std::exchange(storyState_.styleCodes, {});
   ReadText(text);
   storyState_.styleCodes = std::move(outer);
 }
 
-void Document::ProcessBoxCode(uint8_t subfunction, ByteRange data) {
+void DocumentParser::ProcessBoxCode(uint8_t subfunction, ByteRange data) {
   constexpr uint8_t kNothing = 0, kText = 16, kRotatedText = 17;
   constexpr size_t kCaptionSizeAt = 115;
   if (subfunction > kLastBox) return;
@@ -91,7 +91,7 @@ void Document::ProcessBoxCode(uint8_t subfunction, ByteRange data) {
   }
 }
 
-void Document::PlaceFigure(ByteRange data) {
+void DocumentParser::PlaceFigure(ByteRange data) {
   constexpr size_t kFileNameSize = 21;
   constexpr tagTAVBORDER kLine{.space = 60, .width = 7};
   constexpr uint32_t kWhite = 0xFFFFFF;
@@ -120,7 +120,7 @@ void Document::PlaceFigure(ByteRange data) {
 
 // Processes a code that begins or ends a style. The formatting codes of the style follow, up to an end code.
 // For a paired style, these codes are skipped, because the receiver has them in the definition of the style.
-void Document::ProcessStyleCode(uint8_t subfunction, ByteRange data) {
+void DocumentParser::ProcessStyleCode(uint8_t subfunction, ByteRange data) {
   constexpr size_t kNameAt = 12;
   if (subfunction == kEndOfStyleCodes) return EndStyleCodes();
   if (subfunction > kEndOfStyleCodes) return;
@@ -131,7 +131,7 @@ void Document::ProcessStyleCode(uint8_t subfunction, ByteRange data) {
        subfunction == kStyleOn ? ReadName(data.SliceAvailable(kNameAt, kStyleNameSize).Text()) : ""});
 }
 
-void Document::EndStyleCodes() {
+void DocumentParser::EndStyleCodes() {
   if (storyState_.styleCodes.empty()) return;
   const StyleCode code = std::move(storyState_.styleCodes.back());
   storyState_.styleCodes.pop_back();
@@ -143,11 +143,11 @@ void Document::EndStyleCodes() {
     storyState_.style = code.name;
     out_.SendCode(TF_CHAR_STYLE, code.name.c_str());
   } else {
-    UpdateCharacters();
+    SendChangedCharacterFormat();
   }
 }
 
-void Document::EndStyle() {
+void DocumentParser::EndStyle() {
   if (out_.IsEnabled() && !storyState_.style.empty())
     out_.SendCode(TF_END_CHAR_STYLE, std::exchange(storyState_.style, {}).c_str());
 }

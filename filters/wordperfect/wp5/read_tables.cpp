@@ -1,4 +1,4 @@
-// The part of `Document` that processes tables.
+// The part of `DocumentParser` that processes tables.
 #include <utility>
 
 #include "filters/wordperfect/wp5/document.h"
@@ -53,7 +53,7 @@ tagTAVCELL CellFormat(uint8_t flags, uint16_t lines) {
 //
 //   1 shading    2 u16 number of columns    8 u16 gap    12 u16 padding    14 number of header rows
 //   24 u16 width of each column
-void Document::DefineTable(ByteRange data) {
+void DocumentParser::DefineTable(ByteRange data) {
   constexpr size_t kWidthsAt = 24;
   const ByteRange description = data.SliceFrom(kWidthsAt + 5 * data.U16(2));
   auto table = flt::NewRecord<tagTAVTABLE>();
@@ -72,7 +72,7 @@ void Document::DefineTable(ByteRange data) {
   if (BeginTable(&table, table.columnCount)) storyState_.table = {.headerRows = headerRows};
 }
 
-void Document::ProcessTableCode(Code group, uint8_t subfunction, ByteRange data) {
+void DocumentParser::ProcessTableCode(Code group, uint8_t subfunction, ByteRange data) {
   const bool isCell = group == kTableGroup && subfunction == kCell;
   const bool isRow = subfunction == kRow || (group == kTableAtPageEndGroup && subfunction == kRowAtHardPage);
   if (!out_.IsEnabled() || !(isCell || isRow || subfunction == kTableOff)) return;
@@ -89,7 +89,7 @@ void Document::ProcessTableCode(Code group, uint8_t subfunction, ByteRange data)
 // The data contains two lists of the lines around cells. The first list is for the previous row and is
 // skipped. Its size is at offset 3. The second list is for this row. Its size is at offset 7 plus the size of
 // the first list, directly before the second list itself.
-void Document::BeginRow(ByteRange data) {
+void DocumentParser::BeginRow(ByteRange data) {
   constexpr uint8_t kLengthBits = 0x7F;
   Table& table = storyState_.table;
   EndCell();
@@ -103,7 +103,7 @@ void Document::BeginRow(ByteRange data) {
 // The data of a cell begins with:
 //
 //   0 flags    1 column    2 number of columns that it spans    3 number of rows that it spans
-void Document::BeginCell(ByteRange data) {
+void DocumentParser::BeginCell(ByteRange data) {
   constexpr uint8_t kSpanBits = 0x3F;
   Table& table = storyState_.table;
   const uint8_t columns = data.U8(2), rows = data.U8(3);
@@ -119,8 +119,8 @@ void Document::BeginCell(ByteRange data) {
   table.hasCell = true;
 }
 
-void Document::EndCell() {
-  if (std::exchange(storyState_.table.hasCell, false)) UpdateParagraph();
+void DocumentParser::EndCell() {
+  if (std::exchange(storyState_.table.hasCell, false)) SendChangedParagraphFormat();
   ResetCellFormat();
   BeginParagraph();
 }

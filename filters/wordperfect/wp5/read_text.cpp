@@ -1,4 +1,5 @@
-// The part of `Document` that splits a text into codes, and processes characters, paragraphs and formats.
+// The part of `DocumentParser` that splits a text into codes, and processes characters, paragraphs and
+// formats.
 #include <utility>
 
 #include "filters/wordperfect/wp5/document.h"
@@ -35,7 +36,7 @@ std::vector<tagTAVTAB> ReadTabs(ByteRange data) {
 
 }  // namespace
 
-size_t Document::ProcessCharacters(std::string_view rest) {
+size_t DocumentParser::ProcessCharacters(std::string_view rest) {
   const size_t count =
       std::ranges::find_if(rest, [](uint8_t byte) { return byte < ' ' || byte >= kFirstFunction; }) -
       rest.begin();
@@ -44,20 +45,20 @@ size_t Document::ProcessCharacters(std::string_view rest) {
   return count;
 }
 
-size_t Document::GetCodeSize(ByteRange rest) const {
+size_t DocumentParser::GetCodeSize(ByteRange rest) const {
   const uint8_t code = rest.U8(0);
   if (code < kExtendedCharacter) return 1;
   return code < kPageGroup ? kFixedSizes[code - kExtendedCharacter] : kGroupHeadSize + rest.U16(2);
 }
 
-void Document::ReadStory(ByteRange text) {
+void DocumentParser::ReadStory(ByteRange text) {
   StoryState outer = std::exchange(storyState_, {});
   ReadText(text);
   EndStyle();
   storyState_ = std::move(outer);
 }
 
-void Document::ProcessCode(ByteRange code, ByteRange) {
+void DocumentParser::ProcessCode(ByteRange code, ByteRange) {
   const auto first = static_cast<Code>(code.U8(0));
   switch (first) {
     case kPageNumberCode:
@@ -99,14 +100,14 @@ void Document::ProcessCode(ByteRange code, ByteRange) {
   }
 }
 
-void Document::ProcessGroup(Code group, uint8_t subfunction, ByteRange data) {
+void DocumentParser::ProcessGroup(Code group, uint8_t subfunction, ByteRange data) {
   switch (group) {
     case kPageGroup:
       return ProcessPageFormat(subfunction, data);
     case kFontGroup:
       if (subfunction == kColor) story_.attributes.SetTextColor(data.Color(3));
       if (subfunction == kFontChange) ChangeFont(data);
-      if (subfunction <= kFontChange) SendCharacters();
+      if (subfunction <= kFontChange) SendCharacterFormat();
       return;
     case kDefinitionGroup:
       if (subfunction == kTableDefinition) DefineTable(data);
@@ -138,19 +139,19 @@ void Document::ProcessGroup(Code group, uint8_t subfunction, ByteRange data) {
   }
 }
 
-void Document::EndParagraph() {
-  UpdateParagraph();
+void DocumentParser::EndParagraph() {
+  SendChangedParagraphFormat();
   BreakParagraph(TF_RECORD_NEW);
   BeginParagraph();
-  SendParagraph();
-  SendCharacters();
+  SendParagraphFormat();
+  SendCharacterFormat();
 }
 
-void Document::BeginParagraph() {
+void DocumentParser::BeginParagraph() {
   storyState_.paragraphHasComment = storyState_.paragraphHasText = false;
 }
 
-void Document::ProcessTab(ByteRange code) {
+void DocumentParser::ProcessTab(ByteRange code) {
   constexpr uint8_t kKindBits = 0xE0, kAligned = 0x80, kAlignedBits = 0xC0, kFlushRight = 0x60,
                     kCentered = 0xE0;
   const uint8_t flags = code.U8(1);
@@ -162,7 +163,7 @@ void Document::ProcessTab(ByteRange code) {
 }
 
 // An indent after text acts as a tab, and the following lines begin at the same position.
-void Document::ProcessIndent(ByteRange code) {
+void DocumentParser::ProcessIndent(ByteRange code) {
   constexpr uint8_t kBothSides = 3;
   const int32_t indent = PlaceOnLine(code);
   story_.thisParagraph.setLeftIndent(indent);
@@ -174,7 +175,7 @@ void Document::ProcessIndent(ByteRange code) {
 
 // The data of each code begins with the values that applied before the code. They are skipped. The format is
 // sent at the end of its paragraph.
-void Document::ProcessPageFormat(uint8_t subfunction, ByteRange data) {
+void DocumentParser::ProcessPageFormat(uint8_t subfunction, ByteRange data) {
   flt::CFltPara& format = story_.paragraph;
   switch (subfunction) {
     case kLineHeight:
@@ -191,7 +192,7 @@ void Document::ProcessPageFormat(uint8_t subfunction, ByteRange data) {
   }
 }
 
-void Document::ChangeFont(ByteRange data) {
+void DocumentParser::ChangeFont(ByteRange data) {
   constexpr size_t kNumberAt = 25, kSizeAt = 28;
   constexpr uint16_t kMinSize = 100;  // in fiftieths of a point
   const std::optional<Font> font = FindFont(fonts_, fontNames_, data.U8(kNumberAt));

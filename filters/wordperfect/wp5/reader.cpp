@@ -23,10 +23,10 @@ int32_t Fr5xFilter::Parse(const std::string& path) {
   const std::optional<std::string> bytes = flt::ReadFileStart(path);
   if (!bytes) return TFERR_FILE;
   const auto isOn = [this](const char* option) { return flt::FltOptGetInt(Options(), option, 0) != 0; };
-  const Document::Options options{.usesOutline = isOn("Use Outline"),
-                                  .usesContents = isOn("Use Toc"),
-                                  .expandsFontNames = isOn("Expand Font Name")};
-  return Document(*this, options, ByteRange(*bytes), *prefix).Read();
+  const DocumentParser::Options options{.usesOutline = isOn("Use Outline"),
+                                        .usesContents = isOn("Use Toc"),
+                                        .expandsFontNames = isOn("Expand Font Name")};
+  return DocumentParser(*this, options, ByteRange(*bytes), *prefix).Read();
 }
 
 ISMYFILE IsMyFile(const flt::FileCall& call) {

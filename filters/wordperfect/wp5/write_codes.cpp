@@ -1,4 +1,4 @@
-// The part of `Encoder5` that writes the codes of a text.
+// The part of `DocumentEncoder5` that writes the codes of a text.
 #include <utility>
 
 #include "filters/wordperfect/wp5/encoder.h"
@@ -32,8 +32,8 @@ const FontDescriptor& Describe(const tagTAVCHARA& format) {
                                         : kDefaultFont;
 }
 
-FieldWriter Description(const FontDescriptor& font, int32_t width) {
-  FieldWriter data;
+ByteWriter Description(const FontDescriptor& font, int32_t width) {
+  ByteWriter data;
   data.U16(font.height).U16(width);
   for (const uint16_t measure : font.measures) data.U16(measure);
   for (const uint8_t trait : font.traits) data.U8(trait);
@@ -45,12 +45,12 @@ int32_t StoredSize(const tagTAVCHARA& format) {
   return std::clamp<int64_t>(int64_t{format.fontSize} * 50 / 20, 0, INT16_MAX);
 }
 
-FieldWriter TabSet(const tagTAVPARA& format) {
+ByteWriter TabSet(const tagTAVPARA& format) {
   std::vector<TabStop> stops = GetTabStops(format);
   if (stops.empty())
     for (int32_t i = 1; i <= int32_t{kTabStops}; ++i) stops.push_back({kPageMargin + i * kDefaultTabSpacing});
   stops.resize(kTabStops, {kNoTab});
-  FieldWriter data;
+  ByteWriter data;
   data.ZerosUpTo(kTabPositionsAt);
   for (const TabStop& stop : stops) data.U16(stop.position);
   const auto kindOf = [&](size_t i) { return stops[i].kind | (stops[i].hasLeader ? kTabHasLeader : 0); };
@@ -60,10 +60,10 @@ FieldWriter TabSet(const tagTAVPARA& format) {
 
 // Returns the lines around the cells of a row, as a 16-bit value for each column. A line between two cells
 // belongs to the right or lower one.
-FieldWriter RowLines(const std::vector<Grid::GridCell>& row, size_t columns, bool isLast) {
+ByteWriter RowLines(const std::vector<Grid::GridCell>& row, size_t columns, bool isLast) {
   constexpr uint16_t kTop = 0x001, kLeft = 0x008, kBottom = 0x100, kRight = 0x800;
   constexpr uint8_t kIsList = 0x80;
-  FieldWriter data;
+  ByteWriter data;
   data.Zeros(4).U8(3).U16(0).U8(kIsList + 2 * columns);
   for (const Grid::GridCell& place : row) {
     const auto& [left, top, right, bottom] = place.lines;
@@ -77,13 +77,13 @@ FieldWriter RowLines(const std::vector<Grid::GridCell>& row, size_t columns, boo
 
 }  // namespace
 
-void Encoder5::Group(FieldWriter& out, Code code, uint8_t subfunction, std::string_view data) const {
+void DocumentEncoder5::Group(ByteWriter& out, Code code, uint8_t subfunction, std::string_view data) const {
   const size_t length = data.size() + kGroupTailSize;
   FailIfTooLarge(length, UINT16_MAX);
   out.U8(code).U8(subfunction).U16(length).Append(data).U16(length).U8(subfunction).U8(code);
 }
 
-void Encoder5::WriteTab(FieldWriter& out, const tagTAVTAB& stop) {
+void DocumentEncoder5::WriteTab(ByteWriter& out, const tagTAVTAB& stop) {
   constexpr uint8_t kLeftTab = 0x02, kCentered = 0xE0, kFlushRight = 0x60;
   EndAlignment(out);
   isAligned_ = stop.position >= kTabInMiddle;
@@ -98,11 +98,11 @@ void Encoder5::WriteTab(FieldWriter& out, const tagTAVTAB& stop) {
       .U8(kTab);
 }
 
-void Encoder5::EndAlignment(FieldWriter& out) {
+void DocumentEncoder5::EndAlignment(ByteWriter& out) {
   if (std::exchange(isAligned_, false)) out.U8(kEndOfAlignment);
 }
 
-void Encoder5::WriteHangingIndent(FieldWriter& out, int32_t place) {
+void DocumentEncoder5::WriteHangingIndent(ByteWriter& out, int32_t place) {
   const int32_t units = ToUnits(place);
   out.U8(kIndent)
       .U8(0)
@@ -113,15 +113,15 @@ void Encoder5::WriteHangingIndent(FieldWriter& out, int32_t place) {
       .U8(kIndent);
 }
 
-void Encoder5::EndLine(FieldWriter& out, Break kind) {
+void DocumentEncoder5::EndLine(ByteWriter& out, Break kind) {
   out.U8(kind == Break::kPage ? kHardPage : kHardReturn);
 }
 
-void Encoder5::Font(FieldWriter& out, const tagTAVCHARA& format, uint32_t mask) {
+void DocumentEncoder5::Font(ByteWriter& out, const tagTAVCHARA& format, uint32_t mask) {
   if (mask & (TAVCHAR_FONT | TAVCHAR_SIZE)) {
     const FontDescriptor& font = Describe(format);
     Group(out, kFontGroup, kFontChange,
-          FieldWriter()
+          ByteWriter()
               .U8(0)
               .Append(Description(font, font.width))
               .U8(FindOrAddFont(format))
@@ -130,13 +130,13 @@ void Encoder5::Font(FieldWriter& out, const tagTAVCHARA& format, uint32_t mask) 
               .U8(font.typeface));
   }
   if (mask & TAVCHAR_TEXTCOLOR)
-    Group(out, kFontGroup, kColor, FieldWriter().Zeros(3).Color(ToPlainColor(format.textColor)));
+    Group(out, kFontGroup, kColor, ByteWriter().Zeros(3).Color(ToPlainColor(format.textColor)));
 }
 
 // Returns the number of the font in the font table, after adding the font if necessary. Returns 255 if the
 // font has no name or the table is full. For fonts with a fixed pitch, the table contains a width that
 // depends on the size, because readers calculate the size from this width.
-uint8_t Encoder5::FindOrAddFont(const tagTAVCHARA& format) {
+uint8_t DocumentEncoder5::FindOrAddFont(const tagTAVCHARA& format) {
   constexpr uint8_t kNone = 255;
   constexpr size_t kWidthsInSize = 5;
   constexpr uint8_t kBoldOrItalic = 0x88;
@@ -147,7 +147,7 @@ uint8_t Encoder5::FindOrAddFont(const tagTAVCHARA& format) {
   if (!isNew || face.empty() || fontNumbers_.size() > kMaxFonts) return entry->second;
   const auto [name, isNewName] = fontNameOffsets_.try_emplace(face, fontNames_.Size());
   if (isNewName) fontNames_.Append(face).U8(0);
-  FieldWriter data;
+  ByteWriter data;
   data.ZerosUpTo(kFontNameAt).U16(name->second).ZerosUpTo(kFontDescriptionAt);
   data.Append(Description(font, &font == &kFixedFont ? size / kWidthsInSize : font.width));
   fonts_.Append(data.U16(size).U8(font.typeface & ~kBoldOrItalic).ZerosUpTo(kFontEntrySize));
@@ -156,91 +156,92 @@ uint8_t Encoder5::FindOrAddFont(const tagTAVCHARA& format) {
 
 // The data of each code begins with the values that applied before the code. They are 0 here, because
 // WordPerfect determines them itself.
-void Encoder5::WriteParagraphFormat(FieldWriter& out, const tagTAVPARA& to, uint32_t which, int32_t) {
+void DocumentEncoder5::WriteParagraphFormat(ByteWriter& out, const tagTAVPARA& to, uint32_t which, int32_t) {
   const auto margin = [](int32_t indent) { return int64_t{ToUnits(indent)} + kPageMargin; };
   if (which & TAVPARA_ALIGNMENT)
-    Group(out, kPageGroup, kJustification, FieldWriter().U8(0).U8(GetJustification(to)));
+    Group(out, kPageGroup, kJustification, ByteWriter().U8(0).U8(GetJustification(to)));
   if (which & TAVPARA_LINEHEIGHT)
-    Group(out, kPageGroup, kLineHeight, FieldWriter().U16(0).Length(ToUnits(to.lineHeight)));
+    Group(out, kPageGroup, kLineHeight, ByteWriter().U16(0).Length(ToUnits(to.lineHeight)));
   if (which & TAVPARA_LINESPACING)
-    Group(out, kPageGroup, kLineSpacing, FieldWriter().U16(0).U16(SwapBytes(GetLineSpacing(to))));
+    Group(out, kPageGroup, kLineSpacing, ByteWriter().U16(0).U16(SwapBytes(GetLineSpacing(to))));
   if (which & (TAVPARA_LEFTINDENT | TAVPARA_RIGHTINDENT))
     Group(out, kPageGroup, kMargins,
-          FieldWriter().Zeros(4).Length(margin(to.leftIndent)).Length(margin(to.rightIndent)));
+          ByteWriter().Zeros(4).Length(margin(to.leftIndent)).Length(margin(to.rightIndent)));
   if (which & TAVPARA_TABS) Group(out, kPageGroup, kTabSet, TabSet(to));
 }
 
-void Encoder5::BeginParagraphStyles(FieldWriter& out, const Style* level, const Style* paragraphStyle) {
+void DocumentEncoder5::BeginParagraphStyles(ByteWriter& out, const Style* level,
+                                            const Style* paragraphStyle) {
   for (const Style* style : {level, paragraphStyle})
     if (style) BeginStyle(out, *style);
 }
 
-void Encoder5::EndParagraphStyles(FieldWriter& out, const Style* level, const Style* paragraphStyle,
-                                  std::optional<Break> end) {
+void DocumentEncoder5::EndParagraphStyles(ByteWriter& out, const Style* level, const Style* paragraphStyle,
+                                          std::optional<Break> end) {
   EndAlignment(out);
   for (const Style* style : {paragraphStyle, level})
     if (style) EndStyle(out, *style);
   if (end) EndLine(out, *end);
 }
 
-void Encoder5::BeginStyle(FieldWriter& out, const Style& style) {
+void DocumentEncoder5::BeginStyle(ByteWriter& out, const Style& style) {
   WriteStyleCode(out, kStyleOn, 9, style);
 }
 
-void Encoder5::EndStyle(FieldWriter& out, const Style& style) {
+void DocumentEncoder5::EndStyle(ByteWriter& out, const Style& style) {
   WriteStyleCode(out, kStyleOff, 15, style);
 }
 
-void Encoder5::WriteStyleCode(FieldWriter& out, uint8_t subfunction, size_t zeroCount, const Style& style) {
+void DocumentEncoder5::WriteStyleCode(ByteWriter& out, uint8_t subfunction, size_t zeroCount,
+                                      const Style& style) {
   if (style.number == 0) return;
   Group(out, kStyleGroup, subfunction,
-        FieldWriter()
+        ByteWriter()
             .Zeros(zeroCount)
             .U8(style.number)
             .Zeros(2)
             .Append(style.name.substr(0, kStyleNameSize))
             .U8(0));
-  Group(out, kStyleGroup, kEndOfStyleCodes, FieldWriter().U8(0));
+  Group(out, kStyleGroup, kEndOfStyleCodes, ByteWriter().U8(0));
 }
 
-void Encoder5::Destination(FieldWriter& out, std::string_view name) {
-  Group(out, kGenerateGroup, kTarget, FieldWriter().Append(name).U8(0));
+void DocumentEncoder5::Destination(ByteWriter& out, std::string_view name) {
+  Group(out, kGenerateGroup, kTarget, ByteWriter().Append(name).U8(0));
 }
 
-void Encoder5::BeginLink(FieldWriter& out, std::string_view destination) {
-  Group(out, kGenerateGroup, kReference,
-        FieldWriter().U8(1).Append(destination).U8(0).Append(kReferenceText));
+void DocumentEncoder5::BeginLink(ByteWriter& out, std::string_view destination) {
+  Group(out, kGenerateGroup, kReference, ByteWriter().U8(1).Append(destination).U8(0).Append(kReferenceText));
 }
 
-void Encoder5::Generate(FieldWriter& out, uintptr_t kind) {
+void DocumentEncoder5::Generate(ByteWriter& out, uintptr_t kind) {
   if (kind == kPageNumber)
-    Group(out, kDisplayGroup, kPageNumberDisplay, FieldWriter().U8(kPageNumberCode).U8(0));
+    Group(out, kDisplayGroup, kPageNumberDisplay, ByteWriter().U8(kPageNumberCode).U8(0));
   if (kind == kDate) Group(out, kDisplayGroup, kDateDisplay, "3 1, 4  8:90");
 }
 
-FieldWriter Encoder5::GetNoteNumber() const {
-  return FieldWriter().U8(kNoteNumber);
+ByteWriter DocumentEncoder5::GetNoteNumber() const {
+  return ByteWriter().U8(kNoteNumber);
 }
 
-bool Encoder5::Attach(FieldWriter& out, SideText kind, std::string_view text) {
+bool DocumentEncoder5::Attach(ByteWriter& out, SideText kind, std::string_view text) {
   constexpr size_t kNoteHeadSize = 32;
   if (text.size() + kNoteHeadSize + kGroupTailSize > UINT16_MAX) return false;
   constexpr uint8_t kOnEveryPage = 1;
   if (kind == SideText::kFootnote) {
     Group(out, kNoteGroup, kFootnote,
-          FieldWriter().U8(0).U16(++noteCount_).ZerosUpTo(kNoteHeadSize).Append(text));
+          ByteWriter().U8(0).U16(++noteCount_).ZerosUpTo(kNoteHeadSize).Append(text));
   } else if (kind == SideText::kComment) {
-    Group(out, kMiscellaneousGroup, kComment, FieldWriter().U8s({0, 0, 1}).Append(text));
+    Group(out, kMiscellaneousGroup, kComment, ByteWriter().U8s({0, 0, 1}).Append(text));
   } else {
     Group(out, kHeaderGroup, kind == SideText::kHeader ? kHeaderA : kFooterA,
-          FieldWriter().ZerosUpTo(kOccurrenceAt).U8(kOnEveryPage).ZerosUpTo(kHeaderTextAt).Append(text));
+          ByteWriter().ZerosUpTo(kOccurrenceAt).U8(kOnEveryPage).ZerosUpTo(kHeaderTextAt).Append(text));
   }
   return true;
 }
 
-void Encoder5::WriteTable(FieldWriter& out, const Grid& grid) {
+void DocumentEncoder5::WriteTable(ByteWriter& out, const Grid& grid) {
   const size_t columns = grid.widths.size();
-  FieldWriter definition;
+  ByteWriter definition;
   const auto isHeader = [](const std::vector<Grid::GridCell>& row) {
     return row.front().cell && row.front().cell->spans.flags & FLTCELL_HEADER_ROW;
   };
@@ -254,23 +255,23 @@ void Encoder5::WriteTable(FieldWriter& out, const Grid& grid) {
       const uint8_t covered = place.isCovered ? kCovered : 0;
       Group(
           out, kTableGroup, kCell,
-          FieldWriter().U8(0).U8(place.column).U8(place.columns | covered).U8(place.rows | covered).Zeros(7));
+          ByteWriter().U8(0).U8(place.column).U8(place.columns | covered).U8(place.rows | covered).Zeros(7));
       if (place.cell) out.Append(place.cell->content);
     }
   }
-  Group(out, kTableGroup, kTableOff, FieldWriter().Zeros(13));
+  Group(out, kTableGroup, kTableOff, ByteWriter().Zeros(13));
 }
 
-void Encoder5::PlacePicture(FieldWriter& out, const std::string& name, const tagTAVXPICTURE& frame) {
+void DocumentEncoder5::PlacePicture(ByteWriter& out, const std::string& name, const tagTAVXPICTURE& frame) {
   constexpr size_t kOwnSizeAt = 34, kScaleAt = 40, kShownSizeAt = 103, kSize = 117;
   constexpr uint8_t kGraphic = 128, kPercent = 100;
   const auto found = graphics_.find(name);
   if (found == graphics_.end()) return;
   const Graphic& graphic = found->second;
-  const FieldWriter size = FieldWriter()
-                               .Length(ToUnits(frame.width ? frame.width : graphic.width))
-                               .Length(ToUnits(frame.height ? frame.height : graphic.height));
-  FieldWriter box;
+  const ByteWriter size = ByteWriter()
+                              .Length(ToUnits(frame.width ? frame.width : graphic.width))
+                              .Length(ToUnits(frame.height ? frame.height : graphic.height));
+  ByteWriter box;
   box.ZerosUpTo(kBoxWidthAt).Append(size);
   box.ZerosUpTo(kOwnSizeAt).Length(ToUnits(graphic.width)).Length(ToUnits(graphic.height));
   box.ZerosUpTo(kScaleAt).U16(kPercent).U16(kPercent).ZerosUpTo(kBoxContentAt).U8(kGraphic);

@@ -1,4 +1,4 @@
-// The part of `Encoder5` that creates the packets and assembles the document.
+// The part of `DocumentEncoder5` that creates the packets and assembles the document.
 #include "filters/wordperfect/wp5/writer.h"
 
 #include "filters/wordperfect/wp5/encoder.h"
@@ -7,34 +7,34 @@
 namespace wp::v5 {
 namespace {
 
-constexpr Encoder::Traits kTraits{.version = Version::k5,
-                                  .initialFontSize = 0,
-                                  .hardSpace = kHardSpaceCode,
-                                  .softHyphen = kSoftHyphenCode,
-                                  .blank = ' ',
-                                  .extendedCharacter = kExtendedCharacter,
-                                  .attributeOn = kAttributeOn,
-                                  .attributeOff = kAttributeOff,
-                                  .hasIndents = false,
-                                  .stylesReplaceFormats = false,
-                                  .linkText = kReferenceText};
+constexpr DocumentEncoderBase::Traits kTraits{.version = Version::k5,
+                                              .initialFontSize = 0,
+                                              .hardSpace = kHardSpaceCode,
+                                              .softHyphen = kSoftHyphenCode,
+                                              .blank = ' ',
+                                              .extendedCharacter = kExtendedCharacter,
+                                              .attributeOn = kAttributeOn,
+                                              .attributeOff = kAttributeOff,
+                                              .hasIndents = false,
+                                              .stylesReplaceFormats = false,
+                                              .linkText = kReferenceText};
 
 constexpr size_t kMaxStyles = 255;
 constexpr size_t kEntriesInBlock = 4, kBlockSize = (1 + kEntriesInBlock) * kEntrySize;
 
 }  // namespace
 
-std::unique_ptr<Encoder> WP5xToFilter::MakeEncoder() {
-  return std::make_unique<Encoder5>(*this, out_);
+std::unique_ptr<DocumentEncoderBase> WP5xToFilter::MakeEncoder() {
+  return std::make_unique<DocumentEncoder5>(*this, out_);
 }
 
-Encoder5::Encoder5(const flt::CFilter& filter, flt::OutputFile& output)
-    : Encoder(filter, output, kTraits), images_(output) {
+DocumentEncoder5::DocumentEncoder5(const flt::CFilter& filter, flt::OutputFile& output)
+    : DocumentEncoderBase(filter, output, kTraits), images_(output) {
   packets_.push_back(
-      {kDocumentFlagsPacket, FieldWriter().U8s({0x08, 0x00, 0x7C, 0x00, 0x78, 0x00, 0x00, 0x00})});
+      {kDocumentFlagsPacket, ByteWriter().U8s({0x08, 0x00, 0x7C, 0x00, 0x78, 0x00, 0x00, 0x00})});
 }
 
-std::optional<int32_t> Encoder5::ProcessSpecialCode(const flt::Code& code) {
+std::optional<int32_t> DocumentEncoder5::ProcessSpecialCode(const flt::Code& code) {
   switch (code.code) {
     case TF_TITLE:
       title_ = code.Name().substr(0, kTitleSize);
@@ -56,10 +56,10 @@ std::optional<int32_t> Encoder5::ProcessSpecialCode(const flt::Code& code) {
 
 // A document can contain at most 255 styles. Text in any additional style gets the formats of the style, but
 // not the style itself.
-void Encoder5::DefineStyle(Style& style) {
+void DocumentEncoder5::DefineStyle(Style& style) {
   if (style.kind == Style::kLink || style.kind == Style::kField) style.characters.mask = 0;
   const flt::CFltPara paragraph = MakeFullParagraphFormat(&style.paragraph);
-  FieldWriter opening, closing;
+  ByteWriter opening, closing;
   WriteStyleStart(opening, style);
   WriteParagraphFormat(opening, paragraph, style.paragraph.mask, 0);
   if (style.kind == Style::kLevel && platform::EqualNoCase(style.name, kNormalLevel))
@@ -70,14 +70,14 @@ void Encoder5::DefineStyle(Style& style) {
   WriteStyleEnd(closing, style);
   WriteParagraphFormat(closing, MakeFullParagraphFormat(), style.paragraph.mask, 0);
 
-  FieldWriter packet;
+  ByteWriter packet;
   packet.Append(style.name.substr(0, kStyleNameSize)).ZerosUpTo(kStyleFlagsAt).U8(kPairedStyle);
   packet.ZerosUpTo(kStyleNumberAt).U8(style.number - 1).U32(opening.Size()).U32(closing.Size());
   packet.ZerosUpTo(kStyleHeadSize).Append(opening).Append(closing);
   packets_.push_back({static_cast<uint16_t>(kFirstStylePacket + style.number - 1), packet});
 }
 
-bool Encoder5::DefinePicture(const std::string& name, const Picture& picture) {
+bool DocumentEncoder5::DefinePicture(const std::string& name, const Picture& picture) {
   if (picture.prefix.major != 1) return false;
   const Graphic graphic{static_cast<uint16_t>(graphics_.size()), picture.width, picture.height};
   if (!graphics_.try_emplace(name, graphic).second) return true;
@@ -89,10 +89,10 @@ bool Encoder5::DefinePicture(const std::string& name, const Picture& picture) {
 }
 
 // Each index block precedes its packets. The pictures follow the packets of the last block.
-void Encoder5::WriteDocument(WorkFile& body) {
+void DocumentEncoder5::WriteDocument(OutputBuffer& body) {
   constexpr size_t kEmptyTexts = 4;  // subject, author, typist, abstract
   if (title_) {
-    FieldWriter summary;
+    ByteWriter summary;
     summary.Zeros(kDateSize)
         .Append(*title_)
         .ZerosUpTo(kDateSize + kTitleSize)
@@ -103,13 +103,13 @@ void Encoder5::WriteDocument(WorkFile& body) {
     packets_.push_back({kFontNamesPacket, fontNames_});
     packets_.push_back({kFontsPacket, fonts_});
   }
-  packets_.push_back({kGraphicsPacket, FieldWriter().U16(graphics_.size()).Append(imageSizes_)});
+  packets_.push_back({kGraphicsPacket, ByteWriter().U16(graphics_.size()).Append(imageSizes_)});
 
-  FieldWriter area;
+  ByteWriter area;
   for (size_t first = 0; first < packets_.size(); first += kEntriesInBlock) {
     const size_t end = std::min(first + kEntriesInBlock, packets_.size());
     const size_t start = Prefix::kSize + area.Size() + kBlockSize;
-    FieldWriter entries, contents;
+    ByteWriter entries, contents;
     for (size_t i = first; i < end; ++i) {
       const auto& [type, bytes] = packets_[i];
       entries.U16(type)

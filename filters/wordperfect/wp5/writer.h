@@ -10,7 +10,7 @@ class WP5xToFilter : public Writer {
   using Writer::Writer;
 
  private:
-  std::unique_ptr<Encoder> MakeEncoder() override;
+  std::unique_ptr<DocumentEncoderBase> MakeEncoder() override;
 };
 
 }  // namespace wp::v5

@@ -57,7 +57,7 @@ tagTAVBORDER GetOwnLine(const Packet& style) {
 
 // In the data that `FromSelector` returns, offset 4 contains a bit for each side (left, right, top, bottom).
 // It specifies whether the child packet for this side applies.
-Borders ProcessBorderStyle(const WP_PARSER& parser, const Packet& style) {
+BorderReader ProcessBorderStyle(const WP_PARSER& parser, const Packet& style) {
   const auto side = [&](size_t index) {
     if (!(FromSelector(style).U8(4) >> index & 1)) return GetOwnLine(style);
     return ProcessBorderLineStyle(parser.GetPacket(style.GetChild(index)),

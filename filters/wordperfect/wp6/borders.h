@@ -7,7 +7,7 @@
 
 namespace wp::v6 {
 
-struct Borders {
+struct BorderReader {
   tagTAVBORDER left, top, right, bottom;
 };
 
@@ -19,7 +19,7 @@ tagTAVBORDER ProcessBorderLineStyle(const Packet& packet, ColorOf color);
 // Both functions need the packet of a border style. `GetOwnLine` returns the line that the style has without
 // its child packets.
 tagTAVBORDER GetOwnLine(const Packet& style);
-Borders ProcessBorderStyle(const WP_PARSER& parser, const Packet& style);
+BorderReader ProcessBorderStyle(const WP_PARSER& parser, const Packet& style);
 // Returns the shading that the packet defines, or no shading if the packet isn't a fill style.
 tagTAVSHADE ProcessBorderFillStyle(const Packet& packet);
 

@@ -9,9 +9,10 @@
 
 namespace wp::v6 {
 
-class Document final : DocumentReader {
+class DocumentParser final : DocumentReader {
  public:
-  Document(const flt::CFromFilter& filter, const std::string& path, ByteRange file, const WP_PARSER& parser);
+  DocumentParser(const flt::CFromFilter& filter, const std::string& path, ByteRange file,
+                 const WP_PARSER& parser);
 
   // Imports the document. Its text begins at `textOffset`.
   int32_t Read(size_t textOffset);

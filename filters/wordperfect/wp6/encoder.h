@@ -11,18 +11,18 @@
 namespace wp::v6 {
 
 // Writes a group. `data` begins with the flags of the group.
-void WriteWPCode(FieldWriter& out, Code code, uint8_t subfunction, std::string_view data);
+void WriteWPCode(ByteWriter& out, Code code, uint8_t subfunction, std::string_view data);
 // Returns the start of a group's data: the flags, and the numbers of the packets to which the group refers.
-FieldWriter MakePacketList(uint8_t flags, std::initializer_list<uint16_t> packetNumbers);
+ByteWriter MakePacketList(uint8_t flags, std::initializer_list<uint16_t> packetNumbers);
 // Returns the text as 16-bit words, one for each byte, with a zero word at the end.
-FieldWriter EncodeAsWords(std::string_view text);
+ByteWriter EncodeAsWords(std::string_view text);
 
 // Flags for groups that enclose other codes or are one of a pair.
 constexpr uint8_t kEncased = 2, kPaired = 3;
 
-class Encoder6 final : public Encoder {
+class DocumentEncoder6 final : public DocumentEncoderBase {
  public:
-  Encoder6(const flt::CFilter& filter, flt::OutputFile& output, bool appliesSpecialStyles);
+  DocumentEncoder6(const flt::CFilter& filter, flt::OutputFile& output, bool appliesSpecialStyles);
 
  private:
   struct Graphic {
@@ -32,15 +32,15 @@ class Encoder6 final : public Encoder {
 
   // Defined in writer.cpp:
   std::optional<int32_t> ProcessSpecialCode(const flt::Code& code) override;
-  void WriteDocument(WorkFile& body) override;
-  void WriteTab(FieldWriter& out, const tagTAVTAB& stop) override;
-  void EndLine(FieldWriter& out, Break kind) override;
-  void Destination(FieldWriter& out, std::string_view name) override;
-  void BeginLink(FieldWriter& out, std::string_view destination) override;
-  void EndLink(FieldWriter& out) override;
-  void Generate(FieldWriter& out, uintptr_t kind) override;
-  FieldWriter GetNoteNumber() const override;
-  bool Attach(FieldWriter& out, SideText kind, std::string_view text) override;
+  void WriteDocument(OutputBuffer& body) override;
+  void WriteTab(ByteWriter& out, const tagTAVTAB& stop) override;
+  void EndLine(ByteWriter& out, Break kind) override;
+  void Destination(ByteWriter& out, std::string_view name) override;
+  void BeginLink(ByteWriter& out, std::string_view destination) override;
+  void EndLink(ByteWriter& out) override;
+  void Generate(ByteWriter& out, uintptr_t kind) override;
+  ByteWriter GetNoteNumber() const override;
+  bool Attach(ByteWriter& out, SideText kind, std::string_view text) override;
   const std::string& GetShortBookmark(std::string_view name);
   uint16_t ReservePacket(PacketType type, uint8_t flags);
   uint16_t AddPacket(PacketType type, uint8_t flags, std::string_view bytes);
@@ -57,26 +57,25 @@ class Encoder6 final : public Encoder {
   // Defined in write_formats.cpp:
   void DefineStyle(Style& style) override;
   uint16_t AddStyle(StyleType type, std::string_view shortName, std::string_view name,
-                    const FieldWriter (&blocks)[3]);
+                    const ByteWriter (&blocks)[3]);
   void DefineSpecialStyles();
-  void BeginBody(FieldWriter& out) override;
-  void BeginParagraphStyles(FieldWriter& out, const Style* level, const Style* paragraphStyle) override;
-  void EndParagraphStyles(FieldWriter& out, const Style* level, const Style* paragraphStyle,
+  void BeginBody(ByteWriter& out) override;
+  void BeginParagraphStyles(ByteWriter& out, const Style* level, const Style* paragraphStyle) override;
+  void EndParagraphStyles(ByteWriter& out, const Style* level, const Style* paragraphStyle,
                           std::optional<Break> end) override;
-  void BeginStyle(FieldWriter& out, const Style& style) override;
-  void EndStyle(FieldWriter& out, const Style& style) override;
-  void Font(FieldWriter& out, const tagTAVCHARA& format, uint32_t mask) override;
-  void WriteParagraphFormat(FieldWriter& out, const tagTAVPARA& to, uint32_t which,
-                            int32_t fontSize) override;
+  void BeginStyle(ByteWriter& out, const Style& style) override;
+  void EndStyle(ByteWriter& out, const Style& style) override;
+  void Font(ByteWriter& out, const tagTAVCHARA& format, uint32_t mask) override;
+  void WriteParagraphFormat(ByteWriter& out, const tagTAVPARA& to, uint32_t which, int32_t fontSize) override;
 
   // Defined in write_frames.cpp:
-  void Border(FieldWriter& out, const tagTAVPARA& format);
+  void Border(ByteWriter& out, const tagTAVPARA& format);
   uint16_t BorderLinePID(int32_t width);
-  void WriteTable(FieldWriter& out, const Grid& grid) override;
-  void BeginTable(FieldWriter& out, const Grid& grid);
-  FieldWriter MakeCellData(const Grid& grid, const Grid::GridCell& cell);
+  void WriteTable(ByteWriter& out, const Grid& grid) override;
+  void BeginTable(ByteWriter& out, const Grid& grid);
+  ByteWriter MakeCellData(const Grid& grid, const Grid::GridCell& cell);
   bool DefinePicture(const std::string& name, const Picture& picture) override;
-  void PlacePicture(FieldWriter& out, const std::string& name, const tagTAVXPICTURE& frame) override;
+  void PlacePicture(ByteWriter& out, const std::string& name, const tagTAVXPICTURE& frame) override;
 
   PacketList packets_;
   std::map<std::pair<PacketType, std::string>, uint16_t> namedPackets_;
@@ -90,7 +89,7 @@ class Encoder6 final : public Encoder {
 
 // Writes the code of a style, and the code that ends the list of its formatting codes. The list between these
 // two codes is empty.
-void WriteStyleCodes(FieldWriter& out, uint8_t subfunction, uint8_t flags, uint16_t packetNumber,
+void WriteStyleCodes(ByteWriter& out, uint8_t subfunction, uint8_t flags, uint16_t packetNumber,
                      std::string_view data);
 
 }  // namespace wp::v6

@@ -22,7 +22,7 @@ uint16_t PacketList::AddReference(uint16_t packetNumber) {
 }
 
 void PacketList::CopyToOutput() {
-  FieldWriter index;
+  ByteWriter index;
   index.U8(kIndexMark).U8(0).U16(1 + Count()).ZerosUpTo(kEntrySize);
   for (const Entry& entry : entries_)
     index.U8(entry.flags)

@@ -38,7 +38,7 @@ class PacketList {
 
   flt::OutputFile& output_;
   std::vector<Entry> entries_;
-  WorkFile contents_;
+  OutputBuffer contents_;
 };
 
 }  // namespace wp::v6

@@ -1,5 +1,5 @@
-// The part of `Document` that processes codes that refer to packets: headers, notes, comments, links and
-// boxes.
+// The part of `DocumentParser` that processes codes that refer to packets: headers, notes, comments, links
+// and boxes.
 #include <utility>
 
 #include "common/ascii.h"
@@ -68,7 +68,7 @@ void ProcessGraphicsBoxTemplate(const Packet& style, tagTAVXPICTURE& frame) {
 }  // namespace
 
 // Sends the text of a packet. If a packet contains itself, it is treated as damaged.
-void Document::SendPacketText(uint16_t packetNumber, void (DocumentReader::*send)(ByteRange)) {
+void DocumentParser::SendPacketText(uint16_t packetNumber, void (DocumentReader::*send)(ByteRange)) {
   const Packet packet = parser_.GetPacket(packetNumber);
   if (packet.type != kTextPacket) return;
   // The list of blocks is included in the number of processed bytes, which is limited. It can be long even if
@@ -82,39 +82,40 @@ void Document::SendPacketText(uint16_t packetNumber, void (DocumentReader::*send
 
 // An infobase can have only one header and one footer, so the first ones are used. A code without a packet is
 // ignored, because it only ends an earlier header or footer.
-void Document::VLFHeaderGroup(const Group& group) {
+void DocumentParser::VLFHeaderGroup(const Group& group) {
   const uint16_t number = group.GetPacketNumber(0);
   if (group.subfunction > kFooterB || story_.kind != Kind::kBody ||
       parser_.GetIndexEntryType(number) != kTextPacket)
     return;
   if (group.subfunction <= kHeaderB) {
-    if (!std::exchange(hasHeader_, true)) SendPacketText(number, &Document::SendHeader);
+    if (!std::exchange(hasHeader_, true)) SendPacketText(number, &DocumentParser::SendHeader);
   } else if (!std::exchange(hasFooter_, true)) {
-    SendPacketText(number, &Document::SendFooter);
+    SendPacketText(number, &DocumentParser::SendFooter);
   }
 }
 
 // The text between the two codes of a note is the note's number.
-void Document::VLFFootnoteGroup(const Group& group) {
+void DocumentParser::VLFFootnoteGroup(const Group& group) {
   if (std::exchange(storyState_.isInNoteMark, false)) EndNoteMark();
   if (group.subfunction != kFootnoteOn && group.subfunction != kEndnoteOn) return;
-  SendPacketText(group.GetPacketNumber(0), &Document::SendNote);
+  SendPacketText(group.GetPacketNumber(0), &DocumentParser::SendNote);
   storyState_.isInNoteMark = parser_.GetIndexEntryType(group.GetPacketNumber(0)) == kTextPacket;
 }
 
-void Document::ProcessComment(uint16_t packetNumber) {
+void DocumentParser::ProcessComment(uint16_t packetNumber) {
   const Packet packet = parser_.GetPacket(packetNumber);
-  SendPacketText(packet.type == kCommentPacket ? packet.GetChild(0) : packetNumber, &Document::SendComment);
+  SendPacketText(packet.type == kCommentPacket ? packet.GetChild(0) : packetNumber,
+                 &DocumentParser::SendComment);
 }
 
-void Document::ProcessBookmark(uint16_t packetNumber) {
+void DocumentParser::ProcessBookmark(uint16_t packetNumber) {
   const std::string name =
       ReadName(parser_.GetPacket(packetNumber).bytes.SliceAvailable(kBookmarkNameAt), kMaxBookmarkLength);
   if (!name.empty()) out_.SendCode(TF_JUMPDEST, name.c_str());
 }
 
 // Begins a link. The first packet of the group contains an address, the second one a bookmark.
-void Document::ProcessLink(const Group& group) {
+void DocumentParser::ProcessLink(const Group& group) {
   if (group.GetPacketNumber(1) != 0) {
     const std::string name = ReadName(parser_.GetPacket(group.GetPacketNumber(1)).bytes, kMaxBookmarkLength);
     const FLTJUMPLINK link{.destination = name.c_str()};
@@ -133,7 +134,7 @@ void Document::ProcessLink(const Group& group) {
     BeginLink(TF_PROGRAM_LINK, &program);
 }
 
-void Document::VLFBoxGroup(const Group& group) {
+void DocumentParser::VLFBoxGroup(const Group& group) {
   if (group.subfunction > kLastBox || !out_.IsEnabled()) return;
   const auto find = [&](PacketType type) -> uint16_t {
     for (size_t i = 0; i < group.PacketCount(); ++i)
@@ -143,7 +144,7 @@ void Document::VLFBoxGroup(const Group& group) {
   const BoxOverrides overrides(group.data);
   if (overrides.HoldsText()) {
     for (size_t i = 0; i < group.PacketCount(); ++i)
-      SendPacketText(group.GetPacketNumber(i), &Document::SendTextBox);
+      SendPacketText(group.GetPacketNumber(i), &DocumentParser::SendTextBox);
     storyState_.line = {};
     return;
   }
@@ -160,7 +161,7 @@ void Document::VLFBoxGroup(const Group& group) {
       ProcessGraphicsBoxTemplate(parser_.GetPacket(style), frame);
     overrides.SetSize(frame);
     if (const uint16_t style = find(kBorderStylePacket)) {
-      const Borders borders = ProcessBorderStyle(parser_, parser_.GetPacket(style));
+      const BorderReader borders = ProcessBorderStyle(parser_, parser_.GetPacket(style));
       frame.leftBorder = borders.left;
       frame.topBorder = borders.top;
       frame.rightBorder = borders.right;
@@ -173,7 +174,7 @@ void Document::VLFBoxGroup(const Group& group) {
 
 // Returns the name under which the picture can be placed. The child packets contain the picture itself. If
 // there are none, the packet contains the path of a picture file.
-const std::optional<std::string>& Document::ProcessGraphicsContent(uint16_t packetNumber) {
+const std::optional<std::string>& DocumentParser::ProcessGraphicsContent(uint16_t packetNumber) {
   const auto [entry, isNew] = pictureNames_.try_emplace(packetNumber);
   std::optional<std::string>& name = entry->second;
   const Packet packet = parser_.GetPacket(packetNumber);

@@ -1,4 +1,4 @@
-// The part of `Document` that defines and applies styles, and determines fonts.
+// The part of `DocumentParser` that defines and applies styles, and determines fonts.
 #include <utility>
 
 #include "filters/kit/names.h"
@@ -13,17 +13,17 @@ constexpr size_t kMaxFace = 29, kMaxStyleName = 127;
 
 }  // namespace
 
-Document::Document(const flt::CFromFilter& filter, const std::string& path, ByteRange file,
-                   const WP_PARSER& parser)
+DocumentParser::DocumentParser(const flt::CFromFilter& filter, const std::string& path, ByteRange file,
+                               const WP_PARSER& parser)
     : DocumentReader(filter, file, Version::k6, kDefaultFontSize), path_(path), parser_(parser) {}
 
-int32_t Document::Read(size_t textOffset) {
+int32_t DocumentParser::Read(size_t textOffset) {
   out_.SendCode(TF_RECORD_NEW);
   ProcessIndex(std::min(textOffset, file_.Size()));
   return ReadBody(textOffset);
 }
 
-void Document::ProcessIndex(size_t textOffset) {
+void DocumentParser::ProcessIndex(size_t textOffset) {
   for (uint16_t number = 1; number < parser_.Count(); ++number) {
     const PacketType type = parser_.GetIndexEntryType(number);
     Packet packet;
@@ -42,7 +42,7 @@ void Document::ProcessIndex(size_t textOffset) {
 // Sets the font with which the document begins. The packet contains:
 //
 //   0 u16 1    2 u16 number of the font packet    4 u16 size
-void Document::InitialFont(const Packet& packet) {
+void DocumentParser::InitialFont(const Packet& packet) {
   if (packet.ChildCount() != 1) throw common::DamagedBytes();
   const int32_t size = FontSizeToTwips(packet.bytes.U16(4));
   const std::optional<std::string> face = GetDesiredFont(packet.GetChild(0));
@@ -55,7 +55,7 @@ void Document::InitialFont(const Packet& packet) {
   out_.SendCode(TF_DEFINE_LEVEL_STYLE, kNormalLevel, &definition);
 }
 
-void Document::NormalStyle(uint16_t packetNumber) {
+void DocumentParser::NormalStyle(uint16_t packetNumber) {
   const Packet packet = parser_.GetPacket(packetNumber);
   const ByteRange head = packet.AfterChildren();
   const auto type = static_cast<StyleType>(head.U8(22));
@@ -79,7 +79,7 @@ void Document::NormalStyle(uint16_t packetNumber) {
   if (answer == 0) styles_.emplace(packetNumber, DefinedStyle{type, name, style});
 }
 
-void Document::VLFStyleGroup(const Group& group) {
+void DocumentParser::VLFStyleGroup(const Group& group) {
   if (group.subfunction == kParagraphStyleEnded) return EndParagraphStyle();
   const auto found = styles_.find(group.GetPacketNumber(0));
   if (found == styles_.end() || story_.kind == Kind::kStyle) return;
@@ -99,25 +99,25 @@ void Document::VLFStyleGroup(const Group& group) {
 
 // Begins a paragraph style. Formats that the style doesn't set continue to apply. When the style ends, all
 // earlier formats are restored.
-void Document::BeginParagraphStyle(const DefinedStyle& style) {
+void DocumentParser::BeginParagraphStyle(const DefinedStyle& style) {
   if (!storyState_.beforeStyle) storyState_.beforeStyle.emplace(story_.attributes, story_.paragraph);
   story_.attributes.RemoveAttributesOf(style.formats.characters);
   story_.paragraph.mask &= ~style.formats.paragraph.mask;
   storyState_.paragraphStyle = &style;
-  SendCharacters();
-  SendParagraph();
+  SendCharacterFormat();
+  SendParagraphFormat();
   out_.SendCode(TF_PARA_STYLE, style.name.c_str());
 }
 
-void Document::EndParagraphStyle() {
+void DocumentParser::EndParagraphStyle() {
   if (!storyState_.beforeStyle) return;
   std::tie(story_.attributes, story_.paragraph) = *std::exchange(storyState_.beforeStyle, std::nullopt);
   storyState_.paragraphStyle = nullptr;
-  UpdateCharacters();
-  if (!storyState_.line.hasText) UpdateParagraph();
+  SendChangedCharacterFormat();
+  if (!storyState_.line.hasText) SendChangedParagraphFormat();
 }
 
-std::optional<std::string> Document::GetDesiredFont(uint16_t packetNumber) {
+std::optional<std::string> DocumentParser::GetDesiredFont(uint16_t packetNumber) {
   if (const auto known = faces_.find(packetNumber); known != faces_.end()) return known->second;
   const Packet packet = parser_.GetPacket(packetNumber);
   if (packet.type == kNoPacket) return std::nullopt;
@@ -125,14 +125,14 @@ std::optional<std::string> Document::GetDesiredFont(uint16_t packetNumber) {
   return faces_[packetNumber] = StripFontStyle(ConvertWPWordToChar(name, kMaxFace));
 }
 
-std::string Document::ConvertWPWordToChar(ByteRange words, size_t maxLength) {
+std::string DocumentParser::ConvertWPWordToChar(ByteRange words, size_t maxLength) {
   std::string text;
   for (size_t at = 0; at + 2 <= words.Size() && words.U16(at) != 0 && text.size() < maxLength; at += 2)
     text += Map({words.U8(at + 1), words.U8(at)});
   return text;
 }
 
-std::string Document::ReadName(ByteRange words, size_t maxLength) {
+std::string DocumentParser::ReadName(ByteRange words, size_t maxLength) {
   std::u32string name;
   for (size_t at = 0; at + 2 <= words.Size() && words.U16(at) != 0 && name.size() < maxLength; at += 2)
     AppendToName({words.U8(at + 1), words.U8(at)}, Version::k6, &name);

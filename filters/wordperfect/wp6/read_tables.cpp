@@ -1,4 +1,4 @@
-// The part of `Document` that processes tables.
+// The part of `DocumentParser` that processes tables.
 #include <utility>
 
 #include "filters/wordperfect/wordperfect.enu.h"
@@ -59,7 +59,7 @@ void SetPosition(ByteRange data, tagTAVTABLE& table) {
 // The data contains:
 //
 //   0 flags    1 position    2 u16 distance from the edge of the page    4 color of the lines
-void Document::ParseTableDefinition(const Group& group) {
+void DocumentParser::ParseTableDefinition(const Group& group) {
   const auto packet = [&](size_t index, PacketType type) {
     const Packet named = parser_.GetPacket(group.GetPacketNumber(index));
     if (named.type != type && named.type != kNoPacket) filter_.FltLogMessage(msg::kDamagedTable);
@@ -84,7 +84,7 @@ void Document::ParseTableDefinition(const Group& group) {
   SetPosition(group.data, table);
 }
 
-void Document::ParseTableColumnInfo(const Group& group) {
+void DocumentParser::ParseTableColumnInfo(const Group& group) {
   if (!storyState_.definedTable || storyState_.definedTable->columnCount == TAVTABLE_MAX_COLUMNS) return;
   const int32_t width = ToTwips(group.data.U16(1));
   tagTAVTABLE& table = *storyState_.definedTable;
@@ -92,7 +92,7 @@ void Document::ParseTableColumnInfo(const Group& group) {
   table.columnWidths[table.columnCount++] = width;
 }
 
-void Document::EndTableDefinition() {
+void DocumentParser::EndTableDefinition() {
   EndTable();
   const auto table =
       std::exchange(storyState_.definedTable, std::nullopt).value_or(flt::NewRecord<tagTAVTABLE>());
@@ -101,7 +101,7 @@ void Document::EndTableDefinition() {
 }
 
 // Begins a row and its first cell, because a single code begins both.
-void Document::BeginRow(const Group* group) {
+void DocumentParser::BeginRow(const Group* group) {
   storyState_.column = 0;
   const Cell cell = ReadCell(group);
   ++storyState_.row;
@@ -109,7 +109,7 @@ void Document::BeginRow(const Group* group) {
   BeginCell(cell);
 }
 
-void Document::BeginCell(const Cell& cell) {
+void DocumentParser::BeginCell(const Cell& cell) {
   storyState_.column += 1 + cell.attributes.extraColumns;
   if (cell.isCovered) return;
   out_.SendCode(TF_BEGIN_CELL, &cell.format, cell.attributes.Pack());
@@ -117,12 +117,12 @@ void Document::BeginCell(const Cell& cell) {
   story_.cellParagraph = cell.paragraph;
   storyState_.line = {};
   ResetCellFormat();
-  UpdateParagraph();
-  SendCharacters();
+  SendChangedParagraphFormat();
+  SendCharacterFormat();
 }
 
 // A line between two cells is defined by the right or lower cell. All other lines are defined by the table.
-Document::Cell Document::ReadCell(const Group* group) {
+DocumentParser::Cell DocumentParser::ReadCell(const Group* group) {
   Cell cell{.format = flt::NewRecord<tagTAVCELL>()};
   tagTAVCELL& format = cell.format;
   format.leftBorder = format.topBorder = format.rightBorder = format.bottomBorder = storyState_.cellLine;
@@ -138,7 +138,7 @@ Document::Cell Document::ReadCell(const Group* group) {
 }
 
 // Reads the packets to which the code of a cell refers: the lines that differ from the table's, and the fill.
-void Document::ReadCellLines(const Group& group, tagTAVCELL& format) {
+void DocumentParser::ReadCellLines(const Group& group, tagTAVCELL& format) {
   constexpr CellSide kSides[] = {kTopSide, kLeftSide, kBottomSide, kRightSide};
   for (size_t i = 0; i < std::size(kSides); ++i) {
     const Packet line = parser_.GetPacket(group.GetPacketNumber(i));
@@ -153,7 +153,7 @@ void Document::ReadCellLines(const Group& group, tagTAVCELL& format) {
 }
 
 // Reads the records of a cell. They are preceded by a block, whose size is in its first 16-bit word.
-void Document::GetCellEmbeddedInfo(const Group& group, Cell& cell) {
+void DocumentParser::GetCellEmbeddedInfo(const Group& group, Cell& cell) {
   const ByteRange data = group.GetPermanentData();
   if (data.Size() == 0) return;
   for (ByteRange records = data.SliceFrom(2 + data.U16(0)); records.Size() > 0 && RecordSize(records) > 0;) {
@@ -196,7 +196,7 @@ void Document::GetCellEmbeddedInfo(const Group& group, Cell& cell) {
 // Reads the attributes and the alignment of a cell. The record contains:
 //
 //   1 flags    2 justification    3 vertical alignment    4 u32 with a bit for each attribute
-void Document::ReadCellAttributes(ByteRange record, Cell& cell) {
+void DocumentParser::ReadCellAttributes(ByteRange record, Cell& cell) {
   constexpr uint8_t kHasAttributes = 1, kHasAlignment = 2, kAllLinesJustified = 4, kDecimal = 5;
   constexpr uint32_t kRed = 0x0000FF;
   constexpr uint32_t kVerticalAlignments[] = {0, 2, 1, 2};

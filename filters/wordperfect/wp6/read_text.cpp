@@ -1,4 +1,4 @@
-// The part of `Document` that processes characters, line ends, tabs and formats.
+// The part of `DocumentParser` that processes characters, line ends, tabs and formats.
 #include <array>
 #include <utility>
 
@@ -74,7 +74,7 @@ std::vector<tagTAVTAB> ReadTabs(ByteRange data, int32_t margin) {
 
 }  // namespace
 
-size_t Document::ProcessCharacters(std::string_view rest) {
+size_t DocumentParser::ProcessCharacters(std::string_view rest) {
   char run[256];
   size_t count = 0;
   for (const size_t most = std::min(rest.size(), sizeof run); count < most; ++count)
@@ -85,13 +85,13 @@ size_t Document::ProcessCharacters(std::string_view rest) {
   return count;
 }
 
-void Document::ReadStory(ByteRange text) {
+void DocumentParser::ReadStory(ByteRange text) {
   StoryState outer = std::exchange(storyState_, {});
   ReadText(text);
   storyState_ = std::move(outer);
 }
 
-void Document::ProcessCode(ByteRange code, ByteRange after) {
+void DocumentParser::ProcessCode(ByteRange code, ByteRange after) {
   constexpr uint8_t kIgnoredAttribute = 0x80;
   const uint8_t first = code.U8(0);
   if (first == kUndo) return FLFUndo(code.U8(1));
@@ -139,7 +139,7 @@ void Document::ProcessCode(ByteRange code, ByteRange after) {
   }
 }
 
-void Document::FLFUndo(uint8_t subfunction) {
+void DocumentParser::FLFUndo(uint8_t subfunction) {
   constexpr uint8_t kBegin = 0, kEnd = 1;
   if (subfunction == kBegin) {
     ++storyState_.deleted;
@@ -150,7 +150,7 @@ void Document::FLFUndo(uint8_t subfunction) {
   }
 }
 
-void Document::VLFEndOfLine(uint8_t subfunction, const Group* group) {
+void DocumentParser::VLFEndOfLine(uint8_t subfunction, const Group* group) {
   if (subfunction < kSoftEnd || subfunction > kDeletablePageEnd) return;
   if (subfunction < kHardEnd) {
     out_.Text(' ');
@@ -164,10 +164,10 @@ void Document::VLFEndOfLine(uint8_t subfunction, const Group* group) {
     return;
   } else if (!story_.isInTable) {
     BreakParagraph(TF_END_PARA);  // so that the texts of the cells don't run together
-    UpdateParagraph();
+    SendChangedParagraphFormat();
   } else if (subfunction >= kTableOff) {
     EndTable();
-    UpdateParagraph();
+    SendChangedParagraphFormat();
     storyState_.line = {};
   } else {
     if (subfunction == kCell)
@@ -177,17 +177,17 @@ void Document::VLFEndOfLine(uint8_t subfunction, const Group* group) {
   }
 }
 
-void Document::SBFHardEOL() {
+void DocumentParser::SBFHardEOL() {
   BreakParagraph(story_.isInTable ? TF_END_PARA : TF_RECORD_NEW);
   if (storyState_.paragraphStyle) out_.SendCode(TF_PARA_STYLE, storyState_.paragraphStyle->name.c_str());
-  SendParagraph();
-  SendCharacters();
+  SendParagraphFormat();
+  SendCharacterFormat();
   storyState_.line = {};
   hasBegun_ = true;
 }
 
 // Margins at the start of the document are those of the page. Margins that are set later become indents.
-void Document::SetColumn(const Group& group) {
+void DocumentParser::SetColumn(const Group& group) {
   constexpr size_t kCountAt = 5;
   if (group.subfunction == kColumns) storyState_.hasColumns = group.data.U8(kCountAt) > 1;
   if (group.subfunction > kRightMargin) return;
@@ -196,10 +196,10 @@ void Document::SetColumn(const Group& group) {
   const int32_t margin = std::max(group.data.U16(0) - margins_.*side, 0);
   if (std::exchange(storyState_.margins.*side, margin) == margin) return;
   SetSideIndent(side, storyState_.indents.*side);
-  if (!storyState_.line.hasText) UpdateParagraph();
+  if (!storyState_.line.hasText) SendChangedParagraphFormat();
 }
 
-void Document::SetSideIndent(int32_t Sides::*side, int32_t indent) {
+void DocumentParser::SetSideIndent(int32_t Sides::*side, int32_t indent) {
   storyState_.indents.*side = indent;
   const int32_t twips = ToTwips(storyState_.margins.*side + indent);
   if (side == &Sides::left)
@@ -208,7 +208,7 @@ void Document::SetSideIndent(int32_t Sides::*side, int32_t indent) {
     story_.paragraph.setRightIndent(twips);
 }
 
-void Document::VLFParaGroup(const Group& group) {
+void DocumentParser::VLFParaGroup(const Group& group) {
   constexpr uint8_t kAllLinesJustified = 4;
   const ByteRange data = group.data;
   flt::CFltPara& format = story_.paragraph;
@@ -238,15 +238,15 @@ void Document::VLFParaGroup(const Group& group) {
     default:
       return;
   }
-  SendParagraph();
+  SendParagraphFormat();
 }
 
 // Sets the borders and the shading of a paragraph. The code refers to the packets of a border style and a
 // fill. They may be followed by packets for the lines: left, right, top, bottom.
-void Document::SetBorders(const Group& group) {
+void DocumentParser::SetBorders(const Group& group) {
   const auto packet = [&](size_t index) { return parser_.GetPacket(group.GetPacketNumber(index)); };
   flt::CFltPara& format = story_.paragraph;
-  Borders borders{};
+  BorderReader borders{};
   if (group.PacketCount() > 2) {
     borders = {.left = ProcessBorderLineStyle(packet(2), ColorOf::kFirstLine),
                .top = ProcessBorderLineStyle(packet(4), ColorOf::kFirstLine),
@@ -266,22 +266,22 @@ void Document::SetBorders(const Group& group) {
   format.setBorderBottom(borders.bottom);
 }
 
-void Document::VLFCharGroup(const Group& group) {
+void DocumentParser::VLFCharGroup(const Group& group) {
   switch (group.subfunction) {
     case kColor:
       story_.attributes.SetTextColor(group.data.Color(0));
-      return SendCharacters();
+      return SendCharacterFormat();
     case kFace:
       if (const auto face = GetDesiredFont(group.GetPacketNumber(0)))
         story_.attributes.SetFontFace(*face, kNoFamily);
-      return SendCharacters();
+      return SendCharacterFormat();
     case kSize:
       story_.attributes.SetSize(FontSizeToTwips(group.data.U16(0)));
-      return SendCharacters();
+      return SendCharacterFormat();
     case kHiddenOn:
     case kHiddenOff:
       story_.attributes.SetHidden(group.subfunction == kHiddenOn);
-      return SendCharacters();
+      return SendCharacterFormat();
     case kDateOn:
     case kDateOff:
       return ProcessGeneratedText(kDate, group.subfunction == kDateOn);
@@ -311,7 +311,7 @@ void Document::VLFCharGroup(const Group& group) {
 // The data begins with the position on the page to which the tab leads. If the text doesn't begin at the
 // margin of the page, such as in columns and tables, this position is useless. The tab stops are used
 // instead.
-void Document::VLFTabGroup(const Group& group, ByteRange after) {
+void DocumentParser::VLFTabGroup(const Group& group, ByteRange after) {
   constexpr uint8_t kHasLeader = 0x02, kRightTabWithLeader = 0x12, kIsIgnored = 0x40;
   if (group.flags & kIsIgnored) return;
   const bool isOnPage = story_.kind == Kind::kBody && !story_.isInTable && !storyState_.hasColumns;
@@ -343,7 +343,7 @@ void Document::VLFTabGroup(const Group& group, ByteRange after) {
 }
 
 // An indent after text acts as a tab, and the following lines begin at the same position.
-void Document::SetLeftIndent(int32_t position) {
+void DocumentParser::SetLeftIndent(int32_t position) {
   Line& line = storyState_.line;
   story_.thisParagraph.setLeftIndent(position);
   if (line.hasText) {
@@ -356,24 +356,24 @@ void Document::SetLeftIndent(int32_t position) {
     line.isFirstIndentPending = false;
   }
   ++line.indents;
-  SendParagraph();
+  SendParagraphFormat();
 }
 
-void Document::SetHangingIndent() {
+void DocumentParser::SetHangingIndent() {
   story_.thisParagraph.setLeftIndent(GetTabPosition(storyState_.line.tabs));
   story_.thisParagraph.setFirstIndent(-GetTabPosition(storyState_.line.tabs));
-  SendParagraph();
+  SendParagraphFormat();
 }
 
 // Returns the position of a tab stop. Default tab stops follow the last one that is set.
-int32_t Document::GetTabPosition(size_t index) const {
+int32_t DocumentParser::GetTabPosition(size_t index) const {
   const std::vector<tagTAVTAB>& tabs = storyState_.tabs;
   if (index < tabs.size()) return tabs[index].position;
   const auto further = static_cast<int32_t>(std::min<size_t>(index - tabs.size() + 1, TAVPARA_MAX_TABS));
   return (tabs.empty() ? 0 : tabs.back().position) + further * ToTwips(kDefaultTabSpacing);
 }
 
-void Document::DisplayNumber(uint8_t subfunction) {
+void DocumentParser::DisplayNumber(uint8_t subfunction) {
   if ((subfunction == kOutlineNumberBegin || subfunction == kParagraphNumberBegin) &&
       !storyState_.isIndented) {
     story_.thisParagraph.setAlign(kLeft);
@@ -385,7 +385,7 @@ void Document::DisplayNumber(uint8_t subfunction) {
 
 // WordPerfect stores generated text, such as a date, between two codes, as it was last displayed. In headers,
 // this text is replaced with a code that generates it again.
-void Document::ProcessGeneratedText(Generated kind, bool isBegin) {
+void DocumentParser::ProcessGeneratedText(Generated kind, bool isBegin) {
   if (isBegin && story_.kind == Kind::kHeader && !storyState_.isInGenerated) {
     out_.SendCode(TF_GENERATE, nullptr, kind);
     out_.Disable();

@@ -11,13 +11,13 @@ namespace {
 // file can't be read.
 ole::SourcePtr OpenDocument(const std::string& path) {
   const ole::SourcePtr file = ole::OpenFileSource(path);
-  const auto compound = file ? ole::CompoundReader::Open(file) : nullptr;
+  const auto compound = file ? ole::CompoundFileReader::Open(file) : nullptr;
   const auto stream =
       compound ? compound->Find(ole::kRootEntry, "PerfectOffice_MAIN", ole::kStreamKind) : std::nullopt;
   return stream ? compound->OpenStream(*stream) : file;
 }
 
-std::string ReadStart(const ole::Source& source) {
+std::string ReadStart(const ole::DataSource& source) {
   std::string start(std::min<uint64_t>(source.Size(), Prefix::kSize), '\0');
   return source.ReadAt(0, start.data(), start.size()) ? start : "";
 }
@@ -41,7 +41,7 @@ int32_t WP6xFromFilter::Parse(const std::string& path) {
   if (!bytes) return TFERR_FILE;
   const std::optional<WP_PARSER> parser = WP_PARSER::Open(ByteRange(*bytes), *prefix);
   if (!parser) return LogAndReturn(msg::kNoDocumentIndex, TFERR_FILE);
-  return Document(*this, path, ByteRange(*bytes), *parser).Read(prefix->start);
+  return DocumentParser(*this, path, ByteRange(*bytes), *parser).Read(prefix->start);
 }
 
 int32_t WP6xFromFilter::LogAndReturn(uint32_t messageId, int32_t result, flt::Inserts inserts) const {

@@ -25,7 +25,7 @@ std::optional<Picture> Picture::Read(std::string bytes) {
   return picture;
 }
 
-void Encoder::Text(FieldWriter& out, std::string_view text, uint8_t characterSet) {
+void DocumentEncoderBase::Text(ByteWriter& out, std::string_view text, uint8_t characterSet) {
   while (!text.empty()) {
     const size_t plain = flt::CountUntil(text, [](uint8_t byte) { return byte >= 0x80; });
     out.AppendEach(text.substr(0, plain),
@@ -44,8 +44,8 @@ void Encoder::Text(FieldWriter& out, std::string_view text, uint8_t characterSet
 
 // Attributes are turned off before the font changes and turned on after it, because the size of superscripts
 // and subscripts depends on the font.
-void Encoder::WriteFormatChanges(FieldWriter& out, const tagTAVCHARA& current, const tagTAVCHARA& target,
-                                 uint32_t mask) {
+void DocumentEncoderBase::WriteFormatChanges(ByteWriter& out, const tagTAVCHARA& current,
+                                             const tagTAVCHARA& target, uint32_t mask) {
   const auto write = [&](uint8_t code, uint32_t attributes) {
     for (; attributes != 0; attributes &= attributes - 1)
       out.U8(code).U8(std::countr_zero(attributes)).U8(code);
@@ -56,17 +56,17 @@ void Encoder::WriteFormatChanges(FieldWriter& out, const tagTAVCHARA& current, c
   write(traits.attributeOn, after & ~before);
 }
 
-void Encoder::WriteStyleStart(FieldWriter& out, const Style& style) {
+void DocumentEncoderBase::WriteStyleStart(ByteWriter& out, const Style& style) {
   WriteFormatChanges(out, MakeFullCharacterFormat(), MakeFullCharacterFormat(&style.characters),
                      style.characters.mask);
 }
 
-void Encoder::WriteStyleEnd(FieldWriter& out, const Style& style) {
+void DocumentEncoderBase::WriteStyleEnd(ByteWriter& out, const Style& style) {
   WriteFormatChanges(out, MakeFullCharacterFormat(&style.characters), MakeFullCharacterFormat(),
                      style.characters.mask);
 }
 
-void Encoder::FailIfTooLarge(uint64_t value, uint64_t max) const {
+void DocumentEncoderBase::FailIfTooLarge(uint64_t value, uint64_t max) const {
   if (value <= max) return;
   filter_.FltLogMessage(msg::kDocumentTooLarge);
   flt::Fail(TFERR_GENERAL);

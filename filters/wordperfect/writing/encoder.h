@@ -37,7 +37,7 @@ struct Picture {
   int32_t width = 0, height = 0;  // in twips; 0 if unknown
 };
 
-class Encoder {
+class DocumentEncoderBase {
  public:
   struct Traits {
     Version version;
@@ -49,9 +49,9 @@ class Encoder {
     std::string_view linkText;  // text that a link displays by itself
   };
 
-  Encoder(const flt::CFilter& filter, flt::OutputFile& output, const Traits& traits)
+  DocumentEncoderBase(const flt::CFilter& filter, flt::OutputFile& output, const Traits& traits)
       : traits(traits), filter_(filter), output_(output) {}
-  virtual ~Encoder() = default;
+  virtual ~DocumentEncoderBase() = default;
 
   // Processes codes that only concern this version and that add nothing to the text. Returns std::nullopt for
   // all other codes.
@@ -60,41 +60,41 @@ class Encoder {
   // Returns false if this version can't store the picture. If a name is defined again, the first picture is
   // kept.
   virtual bool DefinePicture(const std::string& name, const Picture& picture) = 0;
-  virtual void WriteDocument(WorkFile& body) = 0;
+  virtual void WriteDocument(OutputBuffer& body) = 0;
 
-  void Text(FieldWriter& out, std::string_view text, uint8_t characterSet = 0);
-  virtual void BeginBody(FieldWriter& /*out*/) {}
+  void Text(ByteWriter& out, std::string_view text, uint8_t characterSet = 0);
+  virtual void BeginBody(ByteWriter& /*out*/) {}
   // The position of `stop` is 0 if the tab stop isn't known.
-  virtual void WriteTab(FieldWriter& out, const tagTAVTAB& stop) = 0;
+  virtual void WriteTab(ByteWriter& out, const tagTAVTAB& stop) = 0;
   // Writes a tab after text. The following lines begin at the position to which the tab leads. Only for
   // versions without indents.
-  virtual void WriteHangingIndent(FieldWriter& /*out*/, int32_t /*place*/) {}
-  virtual void EndLine(FieldWriter& out, Break breakKind) = 0;
+  virtual void WriteHangingIndent(ByteWriter& /*out*/, int32_t /*place*/) {}
+  virtual void EndLine(ByteWriter& out, Break breakKind) = 0;
   // Writes the codes that change the character format from `current`, which applies now, to `target`. `mask`
   // selects the members that differ.
-  void WriteFormatChanges(FieldWriter& out, const tagTAVCHARA& current, const tagTAVCHARA& target,
+  void WriteFormatChanges(ByteWriter& out, const tagTAVCHARA& current, const tagTAVCHARA& target,
                           uint32_t mask);
-  virtual void WriteParagraphFormat(FieldWriter& out, const tagTAVPARA& format, uint32_t mask,
+  virtual void WriteParagraphFormat(ByteWriter& out, const tagTAVPARA& format, uint32_t mask,
                                     int32_t fontSize) = 0;
   // Both styles can be null.
-  virtual void BeginParagraphStyles(FieldWriter& out, const Style* level, const Style* paragraphStyle) = 0;
+  virtual void BeginParagraphStyles(ByteWriter& out, const Style* level, const Style* paragraphStyle) = 0;
   // Ends the styles of a paragraph. If `end` is set, also ends the line. Both styles can be null.
-  virtual void EndParagraphStyles(FieldWriter& out, const Style* level, const Style* paragraphStyle,
+  virtual void EndParagraphStyles(ByteWriter& out, const Style* level, const Style* paragraphStyle,
                                   std::optional<Break> end) = 0;
-  virtual void BeginStyle(FieldWriter& out, const Style& style) = 0;
-  virtual void EndStyle(FieldWriter& out, const Style& style) = 0;
-  virtual void Destination(FieldWriter& out, std::string_view name) = 0;
-  virtual void BeginLink(FieldWriter& out, std::string_view destination) = 0;
-  virtual void EndLink(FieldWriter& /*out*/) {}
-  virtual void Generate(FieldWriter& out, uintptr_t valueKind) = 0;
+  virtual void BeginStyle(ByteWriter& out, const Style& style) = 0;
+  virtual void EndStyle(ByteWriter& out, const Style& style) = 0;
+  virtual void Destination(ByteWriter& out, std::string_view name) = 0;
+  virtual void BeginLink(ByteWriter& out, std::string_view destination) = 0;
+  virtual void EndLink(ByteWriter& /*out*/) {}
+  virtual void Generate(ByteWriter& out, uintptr_t valueKind) = 0;
   // Returns the codes that display the number of a note in its text.
-  virtual FieldWriter GetNoteNumber() const = 0;
+  virtual ByteWriter GetNoteNumber() const = 0;
   // Writes a header, footer, footnote or comment. If the text is too long to be stored, writes nothing and
   // returns false.
-  virtual bool Attach(FieldWriter& out, SideText kind, std::string_view text) = 0;
-  virtual void WriteTable(FieldWriter& out, const Grid& grid) = 0;
+  virtual bool Attach(ByteWriter& out, SideText kind, std::string_view text) = 0;
+  virtual void WriteTable(ByteWriter& out, const Grid& grid) = 0;
   // Writes nothing if the picture hasn't been defined.
-  virtual void PlacePicture(FieldWriter& out, const std::string& name, const tagTAVXPICTURE& frame) = 0;
+  virtual void PlacePicture(ByteWriter& out, const std::string& name, const tagTAVXPICTURE& frame) = 0;
 
   // Returns the number of characters that were replaced with question marks.
   uint32_t GetReplacedCount() const { return replacedCount_; }
@@ -103,11 +103,11 @@ class Encoder {
 
  protected:
   // Writes the face, size and color.
-  virtual void Font(FieldWriter& out, const tagTAVCHARA& format, uint32_t mask) = 0;
+  virtual void Font(ByteWriter& out, const tagTAVCHARA& format, uint32_t mask) = 0;
 
   // These functions write the character formats at the start and end of a style's definition.
-  void WriteStyleStart(FieldWriter& out, const Style& style);
-  void WriteStyleEnd(FieldWriter& out, const Style& style);
+  void WriteStyleStart(ByteWriter& out, const Style& style);
+  void WriteStyleEnd(ByteWriter& out, const Style& style);
   // Fails the export if the value is too large for the field that stores it.
   void FailIfTooLarge(uint64_t value, uint64_t max) const;
 

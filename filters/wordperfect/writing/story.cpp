@@ -18,7 +18,7 @@ flt::CFltChar WithoutAttributes(flt::CFltChar format) {
 
 }  // namespace
 
-Story::Story(Encoder& encoder, const Style* const& normal)
+TextWriter::TextWriter(DocumentEncoderBase& encoder, const Style* const& normal)
     : encoder_(encoder),
       normal_(normal),
       charactersInForce_(MakeFullCharacterFormat()),
@@ -28,7 +28,7 @@ Story::Story(Encoder& encoder, const Style* const& normal)
 
 // ---- Content and formats
 
-FieldWriter& Story::Run() {
+ByteWriter& TextWriter::Run() {
   isMarkExpected_ = isLeadingMarkExpected_ = false;
   if (pendingMark_) WritePendingNoteMark();
   lastCharacter_ = 0;
@@ -38,7 +38,7 @@ FieldWriter& Story::Run() {
   return paragraphText_;
 }
 
-void Story::Text(std::string_view text) {
+void TextWriter::Text(std::string_view text) {
   // Version 5 doesn't support hidden text, so leave it out.
   if (encoder_.traits.version == Version::k5 && CurrentCharacterFormat().hidden) return;
   if (isMarkExpected_ && (hasLink_ ? text == encoder_.traits.linkText : IsNoteMark(text))) {
@@ -48,7 +48,7 @@ void Story::Text(std::string_view text) {
   }
   const std::string_view leadingMark =
       isLeadingMarkExpected_ && !table_ ? flt::GetLeadingNoteMark(text) : std::string_view();
-  FieldWriter& out = Run();
+  ByteWriter& out = Run();
   lastCharacter_ = text.back();
   const uint8_t characterSet = attributes_.direct.mask & TAVCHAR_FONT ? attributes_.direct.charSet : 0;
   if (!leadingMark.empty()) {
@@ -61,28 +61,28 @@ void Story::Text(std::string_view text) {
   encoder_.Text(out, text, characterSet);
 }
 
-FieldWriter Story::GetNoteText(std::string_view mark) const {
+ByteWriter TextWriter::GetNoteText(std::string_view mark) const {
   if (mark.empty() || mark != leadingMark_.text) return output_;
   const std::string_view text = output_;
-  return FieldWriter()
+  return ByteWriter()
       .Append(text.substr(0, leadingMark_.offset))
       .Append(encoder_.GetNoteNumber())
       .Append(text.substr(leadingMark_.offset + leadingMark_.size));
 }
 
-flt::CFltChar Story::CurrentCharacterFormat() const {
+flt::CFltChar TextWriter::CurrentCharacterFormat() const {
   flt::CFltChar format;
   for (const Style* style : attributes_.styles) format.Merge(style->characters);
   format.Merge(attributes_.direct);
   return format;
 }
 
-bool Story::IsSuperscript() const {
+bool TextWriter::IsSuperscript() const {
   const flt::CFltChar format = CurrentCharacterFormat();
   return format.mask & TAVCHAR_OFFSET && format.offset < 0;
 }
 
-void Story::WritePendingNoteMark() {
+void TextWriter::WritePendingNoteMark() {
   const auto [text, look] = *std::exchange(pendingMark_, std::nullopt);
   const TextAttributes current = std::exchange(attributes_, look);
   isAttributeChangePending_ = false;
@@ -91,7 +91,7 @@ void Story::WritePendingNoteMark() {
   isAttributeChangePending_ = false;
 }
 
-void Story::AddTab() {
+void TextWriter::AddTab() {
   const bool isAfterText = lineHasContent_;
   const size_t offset = Run().Size();
   changes_.push_back({.offset = offset, .tab = ++lineTabs_, .isAfterText = isAfterText});
@@ -100,7 +100,7 @@ void Story::AddTab() {
         std::ranges::none_of(changes_, [](const Change& change) { return change.lineEnd.has_value(); });
 }
 
-FieldWriter& Story::GetNoteMarkOutput() {
+ByteWriter& TextWriter::GetNoteMarkOutput() {
   changes_.push_back({paragraphText_.Size(), std::nullopt, attributes_});
   changes_.back().attributes.direct.setOffset(0);
   isAttributeChangePending_ = false;
@@ -108,7 +108,7 @@ FieldWriter& Story::GetNoteMarkOutput() {
   return paragraphText_;
 }
 
-void Story::BeginRecord(const Style* level) {
+void TextWriter::BeginRecord(const Style* level) {
   EndLink();
   if (std::exchange(hasRecord_, true) || hasContent_) EndParagraph();
   level_ = level;
@@ -118,23 +118,23 @@ void Story::BeginRecord(const Style* level) {
   isAttributeChangePending_ = false;
 }
 
-void Story::EndParagraph() {
+void TextWriter::EndParagraph() {
   WriteParagraph(Break::kParagraph);
 }
 
-void Story::EndLine(Break kind) {
+void TextWriter::EndLine(Break kind) {
   changes_.push_back({paragraphText_.Size(), kind == Break::kPage && table_ ? Break::kLine : kind});
   hasContent_ = true;
   isAttributeChangePending_ = lineHasContent_ = false;
   lineTabs_ = 0;
 }
 
-void Story::SetCharacterFormat(const tagTAVCHARA& format) {
+void TextWriter::SetCharacterFormat(const tagTAVCHARA& format) {
   attributes_.direct = format;
   isAttributeChangePending_ = false;
 }
 
-void Story::ApplyStyle(const Style& style) {
+void TextWriter::ApplyStyle(const Style& style) {
   if (style.IsParagraphStyle()) {
     if (outerFormats_.empty()) (style.kind == Style::kLevel ? level_ : paragraphStyle_) = &style;
     return;
@@ -143,12 +143,12 @@ void Story::ApplyStyle(const Style& style) {
   if (attributes_.styles.size() < kMaxOpenStyles) attributes_.styles.push_back(&style);
 }
 
-void Story::EndStyle(const Style& style) {
+void TextWriter::EndStyle(const Style& style) {
   std::erase(attributes_.styles, &style);
   isAttributeChangePending_ = false;
 }
 
-void Story::BeginLink(std::string_view destination, const Style* style) {
+void TextWriter::BeginLink(std::string_view destination, const Style* style) {
   EndLink();
   encoder_.BeginLink(Run(), destination);
   hasLink_ = isMarkExpected_ = true;
@@ -156,7 +156,7 @@ void Story::BeginLink(std::string_view destination, const Style* style) {
   if (style) ApplyStyle(*style);
 }
 
-void Story::EndLink() {
+void TextWriter::EndLink() {
   isMarkExpected_ = false;
   pendingMark_.reset();
   if (!std::exchange(hasLink_, false)) return;
@@ -164,13 +164,13 @@ void Story::EndLink() {
   encoder_.EndLink(paragraphText_);
 }
 
-void Story::BeginInnerNote() {
+void TextWriter::BeginInnerNote() {
   encoder_.Text(Run(), " ");
   outerFormats_.emplace_back(std::exchange(attributes_, {}), paragraph_);
   isAttributeChangePending_ = false;
 }
 
-bool Story::EndInnerNote() {
+bool TextWriter::EndInnerNote() {
   if (outerFormats_.empty()) return false;
   std::tie(attributes_, paragraph_) = std::move(outerFormats_.back());
   outerFormats_.pop_back();
@@ -179,13 +179,13 @@ bool Story::EndInnerNote() {
   return true;
 }
 
-void Story::Insert(const Story& story) {
+void TextWriter::Insert(const TextWriter& story) {
   if (hasContent_) {
     const auto format = std::pair(paragraphStyle_, paragraph_);
     EndParagraph();
     std::tie(paragraphStyle_, paragraph_) = format;
   }
-  FieldWriter& out = CurrentOutput();
+  ByteWriter& out = CurrentOutput();
   WriteFormatChanges(out, MakeFullParagraphFormat());
   WriteFormatChanges(out, MakeFullCharacterFormat());
   encoder_.EndLine(out.Append(story.output_), Break::kParagraph);
@@ -196,7 +196,7 @@ void Story::Insert(const Story& story) {
   wasStyled_ = story.wasStyled_;
 }
 
-void Story::FinishStory() {
+void TextWriter::FinishStory() {
   EndLink();
   if (table_) EndTable(nullptr);
   if (hasContent_ || paragraphText_.Size() > 0) WriteParagraph(std::nullopt);
@@ -204,9 +204,9 @@ void Story::FinishStory() {
 
 // ---- Paragraphs
 
-void Story::WriteParagraph(std::optional<Break> end) {
+void TextWriter::WriteParagraph(std::optional<Break> end) {
   if (pendingMark_) WritePendingNoteMark();
-  FieldWriter& out = CurrentOutput();
+  ByteWriter& out = CurrentOutput();
   BeginLine(out, true);
   if (!encoder_.traits.hasIndents && hasContent_ && paragraphInForce_.firstIndent > 0)
     encoder_.WriteTab(out, {paragraphInForce_.leftIndent + paragraphInForce_.firstIndent});
@@ -243,7 +243,7 @@ void Story::WriteParagraph(std::optional<Break> end) {
   paragraph_.mask = 0;
 }
 
-flt::CFltPara Story::GetStyleFormat() const {
+flt::CFltPara TextWriter::GetStyleFormat() const {
   const Style* const base = level_ ? level_ : normal_;
   flt::CFltPara format = MakeFullParagraphFormat(base ? &base->paragraph : nullptr);
   if (paragraphStyle_) format.Merge(paragraphStyle_->paragraph);
@@ -256,7 +256,7 @@ flt::CFltPara Story::GetStyleFormat() const {
 // If a style replaces all formats, its end restores the earlier ones, but some readers ignore this.
 // Therefore, the default formats are written before and after such a style, which has the same result in all
 // readers.
-void Story::BeginLine(FieldWriter& out, bool isFirst) {
+void TextWriter::BeginLine(ByteWriter& out, bool isFirst) {
   const Style* const base = level_ ? level_ : normal_;
   flt::CFltPara wanted = GetStyleFormat();
   paragraphCharacters_ = MakeFullCharacterFormat(base ? &base->characters : nullptr);
@@ -285,7 +285,7 @@ void Story::BeginLine(FieldWriter& out, bool isFirst) {
 // Writes a tab. The tab stop to which it leads can't always be determined, because the width of the text
 // before it isn't known here. But text rarely extends beyond a tab stop at the center or the right edge. For
 // example, if the third tab stop is at the center, the third tab in the line is assumed to lead there.
-void Story::WriteTab(FieldWriter& out, const Change& tab) {
+void TextWriter::WriteTab(ByteWriter& out, const Change& tab) {
   const flt::CFltPara& format = paragraphInForce_;
   const bool isFirst = tab.tab == 1;
   if (tab.tab <= std::min<size_t>(format.tabCount, TAVPARA_MAX_TABS) &&
@@ -302,7 +302,7 @@ void Story::WriteTab(FieldWriter& out, const Change& tab) {
 
 // Ends the line. First turns off attributes such as bold. They are pairs of codes, and a pair can't extend
 // into the next line.
-void Story::FinishLine(FieldWriter& out, std::optional<Break> end) {
+void TextWriter::FinishLine(ByteWriter& out, std::optional<Break> end) {
   EndStylesFrom(out, 0);
   if (GetAttributeBits(charactersInForce_) != 0)
     WriteFormatChanges(out, WithoutAttributes(charactersInForce_));
@@ -311,7 +311,7 @@ void Story::FinishLine(FieldWriter& out, std::optional<Break> end) {
     paragraphInForce_.leftIndent = kUnknownIndent;
 }
 
-void Story::WriteAttributes(FieldWriter& out, const TextAttributes& attributes) {
+void TextWriter::WriteAttributes(ByteWriter& out, const TextAttributes& attributes) {
   const size_t kept = std::ranges::mismatch(stylesInForce_, attributes.styles).in1 - stylesInForce_.begin();
   EndStylesFrom(out, kept);
   flt::CFltChar wanted = paragraphCharacters_;
@@ -325,18 +325,18 @@ void Story::WriteAttributes(FieldWriter& out, const TextAttributes& attributes) 
   WriteFormatChanges(out, wanted);
 }
 
-void Story::EndStylesFrom(FieldWriter& out, size_t firstIndex) {
+void TextWriter::EndStylesFrom(ByteWriter& out, size_t firstIndex) {
   for (; stylesInForce_.size() > firstIndex; stylesInForce_.pop_back())
     encoder_.EndStyle(out, *stylesInForce_.back());
 }
 
-void Story::WriteFormatChanges(FieldWriter& out, const flt::CFltChar& target) {
+void TextWriter::WriteFormatChanges(ByteWriter& out, const flt::CFltChar& target) {
   if (const uint32_t which = FindDifferences(charactersInForce_, target))
     encoder_.WriteFormatChanges(out, charactersInForce_, target, which);
   charactersInForce_ = target;
 }
 
-void Story::WriteFormatChanges(FieldWriter& out, const flt::CFltPara& target) {
+void TextWriter::WriteFormatChanges(ByteWriter& out, const flt::CFltPara& target) {
   const uint32_t which = FindDifferences(paragraphInForce_, target);
   if (!which) return;
   encoder_.WriteParagraphFormat(out, target, which, paragraphCharacters_.fontSize);
@@ -344,7 +344,7 @@ void Story::WriteFormatChanges(FieldWriter& out, const flt::CFltPara& target) {
   hasBeenAligned_ |= target.alignment != kLeft;
 }
 
-common::PictureSize Story::GetPictureSpace() {
+common::PictureSize TextWriter::GetPictureSpace() {
   flt::CFltPara format = GetStyleFormat();
   format.Merge(paragraph_);
   const int32_t width = table_ ? table_->GetCellTextWidth() : ToTwips(kPageWidth - 2 * kPageMargin);
@@ -353,7 +353,7 @@ common::PictureSize Story::GetPictureSpace() {
 
 // ---- Tables
 
-int32_t Story::ProcessTableCode(const flt::Code& code) {
+int32_t TextWriter::ProcessTableCode(const flt::Code& code) {
   if (innerTables_ > 0 || (code.code == TF_BEGIN_TABLE && table_)) {
     ProcessInnerTableCode(code.code);
     return 0;
@@ -392,22 +392,22 @@ int32_t Story::ProcessTableCode(const flt::Code& code) {
 }
 
 // Ends the current cell. An alignment ends with its cell, so it must be written again for the next one.
-void Story::EndCell() {
+void TextWriter::EndCell() {
   if (table_->HasOpenCell() || hasContent_) WriteParagraph(std::nullopt);
   table_->EndCell();
   if (hasBeenAligned_) paragraphInForce_.alignment = kUnknownAlignment;
 }
 
-void Story::EndTable(const tagTAVTABLE* format) {
+void TextWriter::EndTable(const tagTAVTABLE* format) {
   EndCell();
   table_->SetFormat(format);
-  FieldWriter separator;
+  ByteWriter separator;
   encoder_.EndLine(separator, Break::kParagraph);
   if (const Grid grid = table_->MakeGrid(separator); !grid.rows.empty()) encoder_.WriteTable(output_, grid);
   table_.reset();
 }
 
-void Story::ProcessInnerTableCode(TFCODE code) {
+void TextWriter::ProcessInnerTableCode(TFCODE code) {
   if (code == TF_BEGIN_TABLE) ++innerTables_;
   if (code == TF_END_TABLE) --innerTables_;
   if (!hasContent_ || code == TF_CELLFORMAT) return;

@@ -11,21 +11,21 @@
 
 namespace wp {
 
-class Story {
+class TextWriter {
  public:
   // `normal` is the style of records without a level. It can be null, and it can change while the story is
   // being written.
-  Story(Encoder& encoder, const Style* const& normal);
+  TextWriter(DocumentEncoderBase& encoder, const Style* const& normal);
 
   // Applies the current formats. Then returns the output, so that the caller can append visible content.
-  FieldWriter& Run();
+  ByteWriter& Run();
   void Text(std::string_view text);
   void AddTab();
   // Returns the output for codes that display nothing.
-  FieldWriter& GetCodeOutput() { return paragraphText_; }
+  ByteWriter& GetCodeOutput() { return paragraphText_; }
   // Returns the output for a footnote. WordPerfect itself generates the footnote's mark, as a superscript. So
   // if the text of the note's link is only such a mark, this text is left out.
-  FieldWriter& GetNoteMarkOutput();
+  ByteWriter& GetNoteMarkOutput();
   void BeginNoteLink() { isMarkExpected_ = true; }
   // Reports whether the text of a note's link is such a mark if it follows here.
   bool IsNoteMark(std::string_view linkText) const {
@@ -35,7 +35,7 @@ class Story {
   void ExpectLeadingMark() { isLeadingMarkExpected_ = true; }
   // Returns the text of this story, which must be a complete note. If the text begins with `mark`, the code
   // for the number of the note replaces it there.
-  FieldWriter GetNoteText(std::string_view mark) const;
+  ByteWriter GetNoteText(std::string_view mark) const;
 
   void BeginRecord(const Style* level);
   void EndParagraph();
@@ -61,12 +61,12 @@ class Story {
 
   // Inserts a complete text that can't be stored anywhere else, as separate paragraphs. The current paragraph
   // continues after them.
-  void Insert(const Story& story);
+  void Insert(const TextWriter& story);
 
   // Ends everything that is still open.
   void FinishStory();
   // Returns the part of the text that is complete. The caller can remove it from the story at any time.
-  FieldWriter& GetFinishedText() { return output_; }
+  ByteWriter& GetFinishedText() { return output_; }
 
  private:
   struct TextAttributes {
@@ -89,21 +89,21 @@ class Story {
   bool IsSuperscript() const;
   void WritePendingNoteMark();
   void WriteParagraph(std::optional<Break> end);
-  void BeginLine(FieldWriter& out, bool isFirst);
-  void WriteTab(FieldWriter& out, const Change& tab);
-  void FinishLine(FieldWriter& out, std::optional<Break> end);
-  void WriteAttributes(FieldWriter& out, const TextAttributes& attributes);
-  void EndStylesFrom(FieldWriter& out, size_t firstIndex);
-  void WriteFormatChanges(FieldWriter& out, const flt::CFltChar& target);
-  void WriteFormatChanges(FieldWriter& out, const flt::CFltPara& target);
-  FieldWriter& CurrentOutput() { return table_ ? table_->OpenCell().content : output_; }
+  void BeginLine(ByteWriter& out, bool isFirst);
+  void WriteTab(ByteWriter& out, const Change& tab);
+  void FinishLine(ByteWriter& out, std::optional<Break> end);
+  void WriteAttributes(ByteWriter& out, const TextAttributes& attributes);
+  void EndStylesFrom(ByteWriter& out, size_t firstIndex);
+  void WriteFormatChanges(ByteWriter& out, const flt::CFltChar& target);
+  void WriteFormatChanges(ByteWriter& out, const flt::CFltPara& target);
+  ByteWriter& CurrentOutput() { return table_ ? table_->OpenCell().content : output_; }
   void EndCell();
   void EndTable(const tagTAVTABLE* format);
   void ProcessInnerTableCode(TFCODE code);
 
-  Encoder& encoder_;
+  DocumentEncoderBase& encoder_;
   const Style* const& normal_;
-  FieldWriter output_;
+  ByteWriter output_;
   std::optional<Table> table_;
   size_t innerTables_ = 0;  // tables inside a cell, which become lines with tabs
 
@@ -116,7 +116,7 @@ class Story {
   bool hasRecord_ = false, hasLink_ = false;
 
   // The current paragraph, which is written at its end.
-  FieldWriter paragraphText_;
+  ByteWriter paragraphText_;
   std::vector<Change> changes_;
   bool hasContent_ = false, isAttributeChangePending_ = false;
   bool lineHasContent_ = false, hasHangingText_ = false;

@@ -15,7 +15,7 @@ namespace wp {
 struct Cell {
   std::optional<tagTAVCELL> format;
   flt::CellAttributes spans;
-  FieldWriter content;
+  ByteWriter content;
 };
 
 struct Grid {
@@ -68,7 +68,7 @@ class Table {
   std::optional<tagTAVTABLE> format_;
   const uint8_t columnCount_;
   std::deque<std::deque<Cell>> rows_;
-  flt::CellColumns columns_;
+  flt::TableCellColumnFinder columns_;
   bool isInRow_ = false, isInCell_ = false;
 };
 

@@ -10,7 +10,7 @@ constexpr char kPattern[] = "BrixaTxt.???";
 
 }  // namespace
 
-void WorkFile::Write(std::string_view bytes) {
+void OutputBuffer::Write(std::string_view bytes) {
   buffer_ += bytes;
   if (buffer_.size() < kBlockSize || output_.GetResult()) return;
   if (const int error = file_.IsOpen() ? 0 : file_.Create(kPattern))
@@ -24,7 +24,7 @@ void WorkFile::Write(std::string_view bytes) {
   buffer_.erase(0, whole);
 }
 
-void WorkFile::CopyToOutput() {
+void OutputBuffer::CopyToOutput() {
   std::string block;
   for (uint64_t at = 0; at < stored_ && !output_.GetResult(); at += block.size()) {
     block.resize(std::min<uint64_t>(stored_ - at, kBlockSize));

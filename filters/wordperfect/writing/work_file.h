@@ -9,9 +9,9 @@
 
 namespace wp {
 
-class WorkFile {
+class OutputBuffer {
  public:
-  explicit WorkFile(flt::OutputFile& output) : output_(output) {}
+  explicit OutputBuffer(flt::OutputFile& output) : output_(output) {}
 
   void Write(std::string_view bytes);
   uint64_t Size() const { return stored_ + buffer_.size(); }

@@ -34,7 +34,7 @@ bool SetsFormat(TFCODE code) {
 
 }  // namespace
 
-Writer::Document::Document(std::unique_ptr<Encoder> own, flt::OutputFile& output)
+Writer::Document::Document(std::unique_ptr<DocumentEncoderBase> own, flt::OutputFile& output)
     : encoder(std::move(own)), text(output), body(*encoder, normal) {}
 
 int32_t Writer::BeginFile(const std::string&) {
@@ -69,7 +69,7 @@ int32_t Writer::EndFile() {
 }
 
 void Writer::FlushFinishedText() {
-  FieldWriter& complete = document_->body.GetFinishedText();
+  ByteWriter& complete = document_->body.GetFinishedText();
   if (complete.Size() == 0) return;
   document_->text.Write(complete);
   complete.Clear();
@@ -109,8 +109,8 @@ bool Writer::IsSkipped(TFCODE code) {
 }
 
 std::optional<int32_t> Writer::WriteContent(const flt::Code& code) {
-  Encoder& encoder = *document_->encoder;
-  Story& story = Current();
+  DocumentEncoderBase& encoder = *document_->encoder;
+  TextWriter& story = Current();
   switch (code.code) {
     case TF_TEXT:
       if (!code.Text().empty()) story.Text(code.Text());
@@ -169,7 +169,7 @@ std::optional<int32_t> Writer::WriteMark(const flt::Code& code) {
 }
 
 std::optional<int32_t> Writer::WriteSideText(TFCODE code) {
-  std::optional<Story>& side = document_->sideText;
+  std::optional<TextWriter>& side = document_->sideText;
   switch (code) {
     case TF_POPUP_LINK:
     case TF_NOTE:
@@ -227,7 +227,7 @@ void Writer::BeginSideText(SideText kind) {
 }
 
 void Writer::EndSideText() {
-  Story& side = *document_->sideText;
+  TextWriter& side = *document_->sideText;
   side.FinishStory();
   AttachSideText(document_->sideKind, side, side.GetFinishedText());
   document_->sideText.reset();
@@ -236,16 +236,16 @@ void Writer::EndSideText() {
 // WordPerfect displays the number of a footnote also in its text. So if the note already begins with the mark
 // from the text of its link, this mark is replaced.
 void Writer::WritePendingNote(std::string_view linkText) {
-  Story& body = document_->body;
-  const Story note = std::move(*document_->pendingNote);
+  TextWriter& body = document_->body;
+  const TextWriter note = std::move(*document_->pendingNote);
   document_->pendingNote.reset();
-  const FieldWriter text = note.GetNoteText(body.IsNoteMark(linkText) ? linkText : std::string_view());
+  const ByteWriter text = note.GetNoteText(body.IsNoteMark(linkText) ? linkText : std::string_view());
   if (AttachSideText(SideText::kFootnote, note, text)) body.BeginNoteLink();
 }
 
-bool Writer::AttachSideText(SideText kind, const Story& side, std::string_view text) {
-  Story& body = document_->body;
-  FieldWriter code;
+bool Writer::AttachSideText(SideText kind, const TextWriter& side, std::string_view text) {
+  TextWriter& body = document_->body;
+  ByteWriter code;
   const bool hasRoom = document_->encoder->Attach(code, kind, text);
   if (hasRoom) {
     (kind == SideText::kFootnote ? body.GetNoteMarkOutput() : body.GetCodeOutput()).Append(code);
@@ -295,7 +295,7 @@ const Style* Writer::FindStyle(Style::Kind kind, std::string_view name) const {
 }
 
 std::optional<int32_t> Writer::WritePictureCode(const flt::Code& code) {
-  Encoder& encoder = *document_->encoder;
+  DocumentEncoderBase& encoder = *document_->encoder;
   if (code.code != TF_BRIXA_OBJECT && code.code != TF_DEFINE_BRIXA_OBJECT) return std::nullopt;
   const std::string name(code.Name());
   if (code.code == TF_BRIXA_OBJECT) {
@@ -308,7 +308,7 @@ std::optional<int32_t> Writer::WritePictureCode(const flt::Code& code) {
       frame.width = shown.width;
       frame.height = shown.height;
     }
-    FieldWriter box;
+    ByteWriter box;
     encoder.PlacePicture(box, name, frame);
     if (box.Size() > 0) Current().Run().Append(box);
     return 0;

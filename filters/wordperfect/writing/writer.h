@@ -16,19 +16,19 @@ class Writer : public flt::FileWriter {
 
  protected:
   // Called for each document.
-  virtual std::unique_ptr<Encoder> MakeEncoder() = 0;
+  virtual std::unique_ptr<DocumentEncoderBase> MakeEncoder() = 0;
 
  private:
   struct Document {
-    Document(std::unique_ptr<Encoder> encoder, flt::OutputFile& output);
+    Document(std::unique_ptr<DocumentEncoderBase> encoder, flt::OutputFile& output);
 
-    std::unique_ptr<Encoder> encoder;
+    std::unique_ptr<DocumentEncoderBase> encoder;
     std::map<std::pair<Style::Kind, std::string>, Style> styles;  // by kind and lowercase name
     const Style* normal = nullptr;
-    WorkFile text;
-    Story body;
-    std::optional<Story> sideText;
-    std::optional<Story>
+    OutputBuffer text;
+    TextWriter body;
+    std::optional<TextWriter> sideText;
+    std::optional<TextWriter>
         pendingNote;  // a complete footnote, which is written when the text of its link is known
     SideText sideKind{};
     bool hasRecord = false, isInInformation = false;
@@ -55,11 +55,11 @@ class Writer : public flt::FileWriter {
   void EndSideText();
   void WritePendingNote(std::string_view linkText);
   // Returns false if the text was too long and had to be inserted in the body.
-  bool AttachSideText(SideText kind, const Story& side, std::string_view text);
+  bool AttachSideText(SideText kind, const TextWriter& side, std::string_view text);
   void DefineStyle(Style::Kind kind, const flt::Code& code);
   const Style* FindStyle(Style::Kind kind, std::string_view name) const;
   void FlushFinishedText();
-  Story& Current() { return document_->sideText ? *document_->sideText : document_->body; }
+  TextWriter& Current() { return document_->sideText ? *document_->sideText : document_->body; }
 
   std::optional<Document> document_;
 };

@@ -81,7 +81,7 @@ int32_t Obj_GetSize(tagOBJECT* object, int32_t* width, int32_t* height) {
 
 int32_t Obj_SetSize(tagOBJECT* object, int32_t width, int32_t height) {
   object->displaySize = {std::abs(int64_t{width}), std::abs(int64_t{height})};
-  return Guarded([&] { object->OnSized(); });
+  return Guarded([&] { object->OnResized(); });
 }
 
 int32_t Obj_Paint(tagOBJECT* object, ZDC surface, int32_t x, int32_t y, const ZRECT* area, ZDC printer) {

@@ -23,7 +23,7 @@ ZRECT FrameAround(const ZRECT& box) {
 std::vector<AreaModel::Outline> AreaModel::GetOutlines() const {
   std::vector<Outline> outlines;
   for (const Link& link : links_) {
-    const Region region(link, picture_);
+    const LinkRegion region(link, picture_);
     outlines.push_back({link.shape, region.Bounds(), region.Points(), !link.typeName.empty()});
   }
   if (IsDrawing())
@@ -118,7 +118,8 @@ bool AreaModel::Release() {
     selection_ = 0;
   }
   Link& link = links_[*selection_];
-  const std::vector<ZPOINT> oldPixels = Region(link, picture_).Points(), old = std::exchange(link.points, {});
+  const std::vector<ZPOINT> oldPixels = LinkRegion(link, picture_).Points(),
+                            old = std::exchange(link.points, {});
   for (const ZPOINT pixel : {box.TopLeft(), ZPOINT{box.right, box.bottom}}) {
     ZPOINT& point = link.points.emplace_back(ToRelativePoint(pixel, picture_));
     // Edges that weren't moved keep their exact relative position. Converting it to pixels and back could

@@ -82,7 +82,7 @@ class AreaModel {
     bool hasBegun;
   };
 
-  ZRECT GetBounds(size_t index) const { return Region(links_[index], picture_).Bounds(); }
+  ZRECT GetBounds(size_t index) const { return LinkRegion(links_[index], picture_).Bounds(); }
   uint32_t HitTestArea(size_t index, ZPOINT point) const;
   std::optional<size_t> FindAreaAt(ZPOINT point) const;
   // Returns the drag handle of the selected area at this point, or nullopt if the point is not on the area's

@@ -34,7 +34,7 @@ std::optional<uint8_t> GetTool(uint32_t command) {
   return HGX_RECTANGLE + (command - kCmdRectangle);
 }
 
-std::optional<LinkType> GetLinkStyle(uint32_t command) {
+std::optional<LinkType> GetNewLinkType(uint32_t command) {
   return GetType(command, &LinkCommands::style);
 }
 
@@ -58,7 +58,7 @@ CommandState Hgx_UpdateCommandUI(const AreaModel& model, uint32_t command) {
   if (const auto place = GetReorderedIndex(model, command))
     return {hasSelection && place != model.SelectedIndex()};
   if (const auto tool = GetTool(command)) return {true, tool == model.Tool()};
-  if (const auto style = GetLinkStyle(command)) return {true, style == model.LinkStyle()};
+  if (const auto style = GetNewLinkType(command)) return {true, style == model.LinkStyle()};
   if (const auto type = GetEditedLinkType(command))
     return {hasSelection, hasSelection && type == GetDialogLinkType(model.SelectedLink().Type())};
   return {};

@@ -39,10 +39,10 @@ enum Command : uint32_t {
   kCmdHelp = 57670,
 };
 
-// `GetTool` is for commands that select a tool, `GetLinkStyle` for those that choose the type of new links,
+// `GetTool` is for commands that select a tool, `GetNewLinkType` for those that choose the type of new links,
 // and `GetEditedLinkType` for those that edit a link. The functions return nullopt for all other commands.
 std::optional<uint8_t> GetTool(uint32_t command);
-std::optional<common::LinkType> GetLinkStyle(uint32_t command);
+std::optional<common::LinkType> GetNewLinkType(uint32_t command);
 std::optional<common::LinkType> GetEditedLinkType(uint32_t command);
 // Returns the link type that determines which dialog edits links of this type. The result differs from `type`
 // only for links to other infobases, which use the same dialogs as links within an infobase.

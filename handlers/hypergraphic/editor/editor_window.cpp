@@ -65,7 +65,7 @@ WindowSpec PlaceOver(const ZRECT& picture, const ZRECT& container) {
 
 class Editor {
  public:
-  explicit Editor(const EditedPicture& picture)
+  explicit Editor(const LinkEditorParameters& picture)
       : picture_(picture), model_(picture.links, picture.size, Desk_DragDistance()) {}
 
   bool Run(ZWND container, ZPOINT corner) {
@@ -275,7 +275,7 @@ class Editor {
   void Execute(uint32_t command) {
     if (!Hgx_UpdateCommandUI(model_, command).enabled) return;
     if (const auto tool = GetTool(command)) model_.SwitchTool(*tool);
-    if (const auto style = GetLinkStyle(command)) model_.SwitchLinkStyle(*style);
+    if (const auto style = GetNewLinkType(command)) model_.SwitchLinkStyle(*style);
     if (const auto type = GetEditedLinkType(command)) EditLink(*type);
     if (const auto place = GetReorderedIndex(model_, command)) model_.MoveSelectedTo(*place);
     if (command == kCmdDelete) DoDelete();
@@ -318,7 +318,7 @@ class Editor {
     return answer == kIdNo || (answer == kIdYes && DoSave());
   }
 
-  const EditedPicture& picture_;
+  const LinkEditorParameters& picture_;
   AreaModel model_;
   ZWND window_ = nullptr, palette_ = nullptr;
   ZPOINT scrolled_;
@@ -327,7 +327,7 @@ class Editor {
 
 }  // namespace
 
-bool Hgx_Main(const EditedPicture& picture, ZWND container, ZPOINT corner) {
+bool Hgx_Main(const LinkEditorParameters& picture, ZWND container, ZPOINT corner) {
   const uint32_t locale = picture.reader ? Kx_GetLocale(picture.reader) : 0;
   if (!Wnd_Exists(container) || !LoadEditorResources(locale)) return false;
   uikit::BrixaHelpInit({}, locale);

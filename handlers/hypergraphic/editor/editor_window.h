@@ -12,6 +12,6 @@ constexpr int32_t kEditorId = 20001;
 // Opens the link editor, and returns true after the user has closed it. Returns false if it can't be opened.
 // `corner` is the picture's top left corner in the client area of `container`, the window that displays the
 // picture.
-bool Hgx_Main(const EditedPicture& picture, ZWND container, ZPOINT corner);
+bool Hgx_Main(const LinkEditorParameters& picture, ZWND container, ZPOINT corner);
 
 }  // namespace handlers::hgx

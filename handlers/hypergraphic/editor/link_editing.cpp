@@ -55,13 +55,13 @@ bool AskForQuery(ZWND owner, tagTAV* infobase, LinkData* data) {
 }
 
 bool AskForCommand(ZWND owner, KxMsgProc reader, LinkData* data) {
-  const ReaderCommands commands(reader);
+  const LinkableReaderCommands commands(reader);
   if (commands.AreAvailable()) return dialogs::CommandLinkDialog(owner, &data->text);
   ShowMessage(owner, msg::kNoReaderCommands, desk::kIconStop);
   return false;
 }
 
-bool Ask(ZWND owner, const EditedPicture& picture, LinkData* data) {
+bool Ask(ZWND owner, const LinkEditorParameters& picture, LinkData* data) {
   tagTAV* infobase = picture.infobase;
   switch (GetDialogLinkType(data->type)) {
     case LinkType::kJump:
@@ -86,7 +86,7 @@ bool Ask(ZWND owner, const EditedPicture& picture, LinkData* data) {
 
 }  // namespace
 
-std::optional<Link> AskForLink(ZWND owner, const EditedPicture& picture, LinkType type, Link link) {
+std::optional<Link> AskForLink(ZWND owner, const LinkEditorParameters& picture, LinkType type, Link link) {
   ResolveTarget(picture.infobase, &link);
   const std::optional<LinkData> old = GetDialogLinkType(link.Type()) == type ? link.Target() : std::nullopt;
   LinkData target = old.value_or(LinkData{type});

@@ -13,17 +13,17 @@ constexpr uint32_t kMaxGap = 29;  // if more consecutive IDs than this are unuse
 
 }  // namespace
 
-ReaderCommands::~ReaderCommands() {
+LinkableReaderCommands::~LinkableReaderCommands() {
   uikit::CmdMgr_Destroy();
 }
 
-bool ReaderCommands::GetBrevioCommands(KxMsgProc reader) {
+bool LinkableReaderCommands::GetBrevioCommands(KxMsgProc reader) {
   for (size_t i = 1; i < std::size(kRangeStarts); ++i)
     if (!GetSomeCommands(reader, kRangeStarts[i - 1], kRangeStarts[i] - 1)) return false;
   return true;
 }
 
-bool ReaderCommands::GetSomeCommands(KxMsgProc reader, uint32_t firstCommand, uint32_t lastCommand) {
+bool LinkableReaderCommands::GetSomeCommands(KxMsgProc reader, uint32_t firstCommand, uint32_t lastCommand) {
   for (uint32_t id = firstCommand, gap = 0; id <= lastCommand && gap <= kMaxGap; ++id) {
     const tagZRCMDINFOA* command = nullptr;
     void* module = nullptr;

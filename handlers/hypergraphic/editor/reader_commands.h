@@ -10,13 +10,13 @@
 
 namespace handlers::hgx {
 
-class ReaderCommands {
+class LinkableReaderCommands {
  public:
   // `reader` may be null.
-  explicit ReaderCommands(KxMsgProc reader) : areAvailable_(reader && GetBrevioCommands(reader)) {}
-  ~ReaderCommands();
-  ReaderCommands(const ReaderCommands&) = delete;
-  ReaderCommands& operator=(const ReaderCommands&) = delete;
+  explicit LinkableReaderCommands(KxMsgProc reader) : areAvailable_(reader && GetBrevioCommands(reader)) {}
+  ~LinkableReaderCommands();
+  LinkableReaderCommands(const LinkableReaderCommands&) = delete;
+  LinkableReaderCommands& operator=(const LinkableReaderCommands&) = delete;
 
   bool AreAvailable() const { return areAvailable_; }
 

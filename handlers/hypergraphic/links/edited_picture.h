@@ -8,7 +8,7 @@
 
 namespace handlers::hgx {
 
-struct EditedPicture {
+struct LinkEditorParameters {
   tagTAV* infobase;
   std::string name;
   ZSIZE size;   // displayed size in pixels

@@ -71,7 +71,7 @@ ZPOINT ToRelativePoint(ZPOINT pixel, ZSIZE pictureSize) {
   return {FromPixel(pixel.x, pictureSize.width), FromPixel(pixel.y, pictureSize.height)};
 }
 
-Region::Region(const Link& link, ZSIZE picture) : shape_(link.shape), bounds_{-1, -1, -1, -1} {
+LinkRegion::LinkRegion(const Link& link, ZSIZE picture) : shape_(link.shape), bounds_{-1, -1, -1, -1} {
   for (const ZPOINT point : link.points)
     points_.push_back({ToPixel(point.x, picture.width), ToPixel(point.y, picture.height)});
   if (points_.empty()) return;
@@ -80,7 +80,7 @@ Region::Region(const Link& link, ZSIZE picture) : shape_(link.shape), bounds_{-1
   bounds_ = {left.x, top.y, right.x, bottom.y};
 }
 
-bool Region::Contains(ZPOINT point) const {
+bool LinkRegion::Contains(ZPOINT point) const {
   if (!bounds_.Contains(point)) return false;
   if (shape_ == HGX_ROUNDED_RECTANGLE) return IsInRoundedBox(point, bounds_, kCornerRadius, kCornerRadius);
   if (shape_ == HGX_ELLIPSE) return IsInRoundedBox(point, bounds_, bounds_.Width(), bounds_.Height());

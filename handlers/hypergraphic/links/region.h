@@ -17,10 +17,10 @@ ZPOINT ToRelativePoint(ZPOINT pixel, ZSIZE pictureSize);
 
 // An area in pixels, relative to the picture's top left corner. The right and bottom edges are not part of
 // the area.
-class Region {
+class LinkRegion {
  public:
   // The points of `link` must be in the unit HGX_RELATIVE.
-  Region(const Link& link, ZSIZE picture);
+  LinkRegion(const Link& link, ZSIZE picture);
 
   const std::vector<ZPOINT>& Points() const { return points_; }
   const ZRECT& Bounds() const { return bounds_; }

@@ -20,7 +20,7 @@ namespace handlers::hgx {
 
 constexpr std::string_view kTextSignature = "BRIXAHG2";
 
-struct TextForm {
+struct HypergraphicFile {
   std::optional<std::string> imageName;
   Links links;
 };
@@ -29,7 +29,7 @@ struct TextForm {
 bool IsTextForm(std::string_view file);
 // Reads a text file with links. Stops at the first invalid element, and skips areas without a link type or
 // target. Queries are interpreted according to the language and version of this infobase.
-TextForm ReadTextForm(tagTAV* infobase, std::string_view file);
+HypergraphicFile ReadTextForm(tagTAV* infobase, std::string_view file);
 // Returns nullopt if the data of a link is damaged.
 std::optional<std::string> WriteTextForm(tagTAV* infobase, const std::string& imageName, const Links& links);
 
@@ -45,10 +45,10 @@ inline std::string_view GetFlagPrefix(const LinkKind& kind) {
   return kind.flag == &common::LinkData::fitsWindow ? "(FitToWindow=" : "(RecordsWithHits=";
 }
 
-inline query::Components MakeQueryComponents(tagTAV* infobase) {
+inline query::QueryTranslationDispatcher MakeQueryComponents(tagTAV* infobase) {
   uint32_t locale = 0;
   Tav_GetLocaleA(infobase, nullptr, &locale, nullptr);
-  query::Components components(locale);
+  query::QueryTranslationDispatcher components(locale);
   components.SetInfobaseVersion(Tav_GetInfobaseVersion(infobase));
   return components;
 }

@@ -154,7 +154,7 @@ TargetParts ReadTargetParts(Scanner& in) {
 
 // Sets the link's target. Returns false if the target isn't valid for the link's type. The file contains only
 // the names of destinations and objects, so their IDs remain empty for now.
-bool GiveTarget(const TargetParts& parts, query::Components& queries, Link* link) {
+bool GiveTarget(const TargetParts& parts, query::QueryTranslationDispatcher& queries, Link* link) {
   const LinkKind* kind = FindLinkKind(link->Type());
   if (!kind) return true;
   LinkData target{.type = kind->type, .locator = parts.infobase};
@@ -179,7 +179,7 @@ bool GiveTarget(const TargetParts& parts, query::Components& queries, Link* link
 
 // Reads an area. Returns nullopt if the area has no link type or target, or if its element is invalid. After
 // an invalid element, `in.IsBroken` returns true.
-std::optional<Link> ReadAreaElement(Scanner& in, query::Components& queries) {
+std::optional<Link> ReadAreaElement(Scanner& in, query::QueryTranslationDispatcher& queries) {
   in.Until("<");
   in.Expect("AREA");
   Link link{.shape = ReadShape(in)};
@@ -200,10 +200,10 @@ bool IsTextForm(std::string_view file) {
   return common::EqualIgnoringAsciiCase(file.substr(0, kTextSignature.size()), kTextSignature);
 }
 
-TextForm ReadTextForm(tagTAV* infobase, std::string_view file) {
-  query::Components queries = MakeQueryComponents(infobase);
+HypergraphicFile ReadTextForm(tagTAV* infobase, std::string_view file) {
+  query::QueryTranslationDispatcher queries = MakeQueryComponents(infobase);
   Scanner in(file);
-  TextForm form{.imageName = ReadImageElement(in)};
+  HypergraphicFile form{.imageName = ReadImageElement(in)};
   while (!in.IsBroken())
     if (std::optional<Link> link = ReadAreaElement(in, queries)) form.links.push_back(std::move(*link));
   for (Link& link : form.links) ResolveTarget(infobase, &link);

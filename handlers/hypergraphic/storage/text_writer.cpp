@@ -41,7 +41,7 @@ std::string InfobaseReference(const LinkData& target) {
   return Escaped(target.locator) + id;
 }
 
-std::optional<std::string> TargetText(const Link& link, query::Components& queries,
+std::optional<std::string> TargetText(const Link& link, query::QueryTranslationDispatcher& queries,
                                       const char* queryOptions) {
   const LinkKind* kind = FindLinkKind(link.Type());
   if (!kind) return "";
@@ -61,7 +61,7 @@ std::optional<std::string> TargetText(const Link& link, query::Components& queri
 }  // namespace
 
 std::optional<std::string> WriteTextForm(tagTAV* infobase, const std::string& imageName, const Links& links) {
-  query::Components queries = MakeQueryComponents(infobase);
+  query::QueryTranslationDispatcher queries = MakeQueryComponents(infobase);
   const bool isOlder = Tav_GetInfobaseVersion(infobase) < query::kCurrentInfobaseVersion;
   std::string file = std::string(kTextSignature) + "\r\n<IMG SRC=\"" + imageName + kLineEnd;
   for (const Link& link : links) {

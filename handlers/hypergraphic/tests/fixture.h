@@ -35,7 +35,7 @@ class HypergraphicTest : public desk::test::DeskTest {
     TAV_INIT(options);
     EXPECT_EQ(Tav_CreateInfobaseA(session_, "a.tav", &options, &tav_), TAV_OK);
     EXPECT_EQ(Tav_AddDestinationA(tav_, "Intro", nullptr, &intro_), TAV_OK);
-    library_ = uikit::HandlerLibrary::Load("HyperGraphic");
+    library_ = uikit::LoadedObjectHandler::Load("HyperGraphic");
     std::ofstream("map.png") << image_;
   }
   ~HypergraphicTest() override {
@@ -140,7 +140,7 @@ class HypergraphicTest : public desk::test::DeskTest {
   tagTAVSESSION* session_ = nullptr;
   tagTAV* tav_ = nullptr;
   tagTAVID id_{}, intro_{};
-  std::unique_ptr<uikit::HandlerLibrary> library_;
+  std::unique_ptr<uikit::LoadedObjectHandler> library_;
   std::optional<LinkData> clicked_;
   ZRECT clickedRect_;
   uint32_t clickedCode_ = 0;

@@ -108,13 +108,13 @@ void ShowText(QMessageBox* box, QString text) {
 int Dlg_MessageBox(ZWND owner, std::string_view text, std::string_view caption, uint32_t style) {
   const std::vector<int> buttons = GetButtons(style);
   if (!Desk_HasDisplay()) {
-    fprintf(stderr, "%s\n", qUtf8Printable(MixedToQt(text)));
+    fprintf(stderr, "%s\n", qUtf8Printable(DisplayedTextToQt(text)));
     return SafeAnswer(buttons);
   }
-  ToolkitDialog<QMessageBox> box(owner);
-  box->setWindowTitle(caption.empty() ? GetProgramTitle() : MixedToQt(caption));
+  QtDialog<QMessageBox> box(owner);
+  box->setWindowTitle(caption.empty() ? GetProgramTitle() : DisplayedTextToQt(caption));
   box->setTextFormat(Qt::PlainText);
-  ShowText(box.operator->(), MixedToQt(text).remove('\r'));
+  ShowText(box.operator->(), DisplayedTextToQt(text).remove('\r'));
   box->setTextInteractionFlags(Qt::TextSelectableByMouse);
   box->setIcon(GetIcon(style));
   for (const int id : buttons) Wnd_SetId(Wnd_FromWidget(box->addButton(StandardButton(id))), id);
@@ -171,7 +171,7 @@ bool Dlg_ChooseFont(ZWND owner, FontChoice* choice) {
   font.setItalic(choice->italic);
   font.setUnderline(choice->underline);
   font.setStrikeOut(choice->strikeout);
-  ToolkitDialog<QFontDialog> dialog(owner);
+  QtDialog<QFontDialog> dialog(owner);
   dialog->setOption(QFontDialog::DontUseNativeDialog);
   dialog->setOption(QFontDialog::MonospacedFonts, choice->fixedPitchOnly);
   dialog->setCurrentFont(font);
@@ -188,7 +188,7 @@ bool Dlg_ChooseFont(ZWND owner, FontChoice* choice) {
 
 bool Dlg_ChooseColor(ZWND owner, ZCOLOR* color) {
   if (!Desk_HasDisplay()) return false;
-  ToolkitDialog<QColorDialog> dialog(owner);
+  QtDialog<QColorDialog> dialog(owner);
   dialog->setOption(QColorDialog::DontUseNativeDialog);
   dialog->setCurrentColor(ToQColor(WithOpacity(*color, 255)));
   if (!dialog.RunUntilAccepted()) return false;

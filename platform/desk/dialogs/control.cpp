@@ -162,7 +162,7 @@ void Dlg_SetDefaultButton(ZWND dialog, int id) {
 
 void Dlg_SetTip(ZWND dialog, int id, std::string_view text) {
   if (QWidget* control = FindControl(dialog, id))
-    control->setToolTip(text.empty() ? QString() : EscapeTipText(MixedToQt(text)));
+    control->setToolTip(text.empty() ? QString() : EscapeTipText(DisplayedTextToQt(text)));
 }
 
 }  // namespace desk

@@ -24,8 +24,9 @@
 namespace desk {
 namespace {
 
-QStringList GetPatterns(const FileFilter& filter) {
-  QStringList patterns = MixedToQt(filter.patterns).toLower().remove(' ').split(';', Qt::SkipEmptyParts);
+QStringList GetPatterns(const FileDialogFilter& filter) {
+  QStringList patterns =
+      DisplayedTextToQt(filter.patterns).toLower().remove(' ').split(';', Qt::SkipEmptyParts);
   for (QString& pattern : patterns) {
     if (pattern == "*.*") pattern = "*";
   }
@@ -36,8 +37,8 @@ QStringList GetPatterns(const FileFilter& filter) {
 // displays only the text before them. The first pattern, "/", doesn't match any file. It prevents Qt from
 // changing the extension of the file name when the user selects another type, because Qt would replace
 // anything that follows a period.
-QString NameFilter(const FileFilter& filter) {
-  QString name = MixedToQt(filter.name);
+QString NameFilter(const FileDialogFilter& filter) {
+  QString name = DisplayedTextToQt(filter.name);
   if (const qsizetype shown = name.lastIndexOf("(*"); shown >= 0 && name.endsWith(')')) name.truncate(shown);
   const QString patterns = GetPatterns(filter).join(' ');
   return name.trimmed() + " (" + patterns + ") (/ " + patterns + ')';
@@ -81,7 +82,7 @@ class FileWindow : public QFileDialog {
     setFileMode(mode == AcceptSave || !request->mustExist ? AnyFile
                 : request->allowMultiple                  ? ExistingFiles
                                                           : ExistingFile);
-    if (!request->title.empty()) setWindowTitle(MixedToQt(request->title));
+    if (!request->title.empty()) setWindowTitle(DisplayedTextToQt(request->title));
     if (!request->okText.empty()) setLabelText(Accept, ToQt(request->okText));
     setLabelText(FileType, !request->typeLabel.empty() ? ToQt(request->typeLabel)
                            : IsToolkitGerman()         ? "Dateityp:"
@@ -123,7 +124,7 @@ class FileWindow : public QFileDialog {
       if (request_->paths.empty()) return;
       // If the user hasn't changed the name, the old path is kept, because Qt damages names that aren't valid
       // UTF-8.
-      if (selectedFiles().first() != MixedToQt(before)) request_->path = request_->paths.front();
+      if (selectedFiles().first() != DisplayedTextToQt(before)) request_->path = request_->paths.front();
       if (Wnd_Send(extra_, WM_COMMAND, MakeCommandParam(kIdOk, kClicked))) {
         request_->path = before;
         return;
@@ -183,7 +184,7 @@ class FileWindow : public QFileDialog {
 
   void SetUpTypes() {
     QStringList filters;
-    for (const FileFilter& filter : request_->filters) filters << NameFilter(filter);
+    for (const FileDialogFilter& filter : request_->filters) filters << NameFilter(filter);
     if (request_->filter < 0 || request_->filter >= filters.size()) request_->filter = 0;
     if (!filters.isEmpty()) {
       setOption(HideNameFilterDetails);
@@ -240,12 +241,12 @@ class FileWindow : public QFileDialog {
     }
     setSidebarUrls(places);
     if (!request_->folder.empty()) {
-      setDirectory(MixedToQt(request_->folder));
+      setDirectory(DisplayedTextToQt(request_->folder));
     } else if (QDir(LastFolder()).exists() && !LastFolder().isEmpty()) {
       setDirectory(LastFolder());
     }
     if (request_->path.empty()) return;
-    const QFileInfo file(MixedToQt(request_->path));
+    const QFileInfo file(DisplayedTextToQt(request_->path));
     if (file.isDir()) return setDirectory(file.filePath());
     if (request_->path.find('/') != std::string::npos && file.dir().exists()) setDirectory(file.dir());
     selectFile(file.fileName());
@@ -319,7 +320,7 @@ class FileWindow : public QFileDialog {
 };
 
 bool RunFileDialog(ZWND owner, FileDialog* request, QFileDialog::AcceptMode mode) {
-  return Desk_HasDisplay() && ToolkitDialog<FileWindow>(owner, request, mode).RunUntilAccepted();
+  return Desk_HasDisplay() && QtDialog<FileWindow>(owner, request, mode).RunUntilAccepted();
 }
 
 }  // namespace
@@ -335,7 +336,7 @@ bool Dlg_ChooseFileToSave(ZWND owner, FileDialog* request) {
 bool Dlg_ChooseFolder(ZWND owner, std::string_view title, std::string* path) {
   if (!Desk_HasDisplay()) return false;
   FileDialog request{.title = std::string(title), .path = *path};
-  ToolkitDialog<FileWindow> dialog(owner, &request, QFileDialog::AcceptOpen);
+  QtDialog<FileWindow> dialog(owner, &request, QFileDialog::AcceptOpen);
   dialog->setFileMode(QFileDialog::Directory);
   dialog->setOption(QFileDialog::ShowDirsOnly);
   if (!dialog.RunUntilAccepted()) return false;

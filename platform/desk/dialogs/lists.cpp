@@ -94,7 +94,8 @@ int List_Add(ZWND dialog, int id, std::string_view text, intptr_t data) {
   const QAbstractItemModel* model = FindModel(list, kSelf);
   if (!model) return kNoItem;
   const bool sorted = Wnd_Widget(list)->property(kSortedProperty).toBool();
-  return List_Insert(list, kSelf, sorted ? FindSortedPosition(*model, MixedToQt(text)) : kNoItem, text, data);
+  return List_Insert(list, kSelf, sorted ? FindSortedPosition(*model, DisplayedTextToQt(text)) : kNoItem,
+                     text, data);
 }
 
 int List_Insert(ZWND dialog, int id, int index, std::string_view text, intptr_t data) {
@@ -145,7 +146,7 @@ std::string List_Text(ZWND dialog, int id, int index, int column) {
 }
 
 void List_SetText(ZWND dialog, int id, int index, std::string_view text, int column) {
-  Set(dialog, id, index, Qt::DisplayRole, MixedToQt(text), column);
+  Set(dialog, id, index, Qt::DisplayRole, DisplayedTextToQt(text), column);
   Set(dialog, id, index, kBytesRole, QByteArray(text.data(), text.size()), column);
   if (auto* view = FindControl<QTreeWidget>(dialog, id); view && !view->isHeaderHidden())
     Set(dialog, id, index, Qt::TextAlignmentRole, view->headerItem()->data(column, Qt::TextAlignmentRole),
@@ -181,14 +182,14 @@ void List_SetChecked(ZWND dialog, int id, int index, bool checked) {
 }
 
 int List_Find(ZWND dialog, int id, std::string_view text) {
-  const QString wanted = MixedToQt(text);
+  const QString wanted = DisplayedTextToQt(text);
   return FindRow(dialog, id, [&](const QModelIndex& item) {
     return item.data().toString().compare(wanted, Qt::CaseInsensitive) == 0;
   });
 }
 
 int List_FindPrefix(ZWND dialog, int id, std::string_view prefix) {
-  const QString wanted = MixedToQt(prefix);
+  const QString wanted = DisplayedTextToQt(prefix);
   return FindRow(dialog, id, [&](const QModelIndex& item) {
     return item.data().toString().startsWith(wanted, Qt::CaseInsensitive);
   });

@@ -19,10 +19,11 @@ namespace {
 
 class SheetWindow : public DialogWindow {
  public:
-  SheetWindow(Sheet* sheet, ZWND owner) : DialogWindow(owner), sheet_(sheet), tabs_(new QTabWidget(this)) {
+  SheetWindow(PropertySheet* sheet, ZWND owner)
+      : DialogWindow(owner), sheet_(sheet), tabs_(new QTabWidget(this)) {
     Attach(this, kSheetDialog,
            [this](ZWND, uint32_t message, uintptr_t wparam, intptr_t) { return OnMessage(message, wparam); });
-    setWindowTitle(MixedToQt(sheet->caption));
+    setWindowTitle(DisplayedTextToQt(sheet->caption));
     Wnd_SetId(Wnd_FromWidget(tabs_), kIdSheetTabs);
     tabs_->setUsesScrollButtons(sheet->pages.size() > kMaxTabsInARow);
     bool grows = false;
@@ -65,7 +66,7 @@ class SheetWindow : public DialogWindow {
 
   struct Page {
     ZWND window;
-    int index;  // the index in `Sheet::pages`
+    int index;  // the index in `PropertySheet::pages`
     bool changed = false;
   };
 
@@ -77,7 +78,7 @@ class SheetWindow : public DialogWindow {
     if (!child) return false;
     if (index == sheet_->page) current_ = static_cast<int>(pages_.size());
     pages_.push_back({child->Handle(), index});
-    const QString title = page.title.empty() ? ToQt(form->text) : MixedToQt(page.title);
+    const QString title = page.title.empty() ? ToQt(form->text) : DisplayedTextToQt(page.title);
     child->setWindowTitle(title);
     tabs_->addTab(child, QString(title).replace("&", "&&"));
     return HasExpandingContent(*form);
@@ -165,7 +166,7 @@ class SheetWindow : public DialogWindow {
     return 0;
   }
 
-  Sheet* sheet_;
+  PropertySheet* sheet_;
   QTabWidget* tabs_;
   std::vector<Page> pages_;
   int current_ = 0;
@@ -173,7 +174,7 @@ class SheetWindow : public DialogWindow {
 
 }  // namespace
 
-int Sheet_Run(Sheet* sheet, ZWND owner) {
+int Sheet_Run(PropertySheet* sheet, ZWND owner) {
   if (!Desk_HasDisplay()) return kDialogFailed;
   auto* window = new SheetWindow(sheet, owner);
   if (window->HasPages()) return window->Run(sheet->blocksOtherWindows);

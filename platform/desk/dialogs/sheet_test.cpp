@@ -27,8 +27,9 @@ class Sheets : public DeskTest {
   }
   std::string TakeEvents() { return std::exchange(events_, {}); }
 
-  Sheet sheet_{"Options",
-               {Page("sampleenu4", 20, "a"), Page("sampleenu4", 99, "missing"), Page("sampledeu4", 21, "b")}};
+  PropertySheet sheet_{
+      "Options",
+      {Page("sampleenu4", 20, "a"), Page("sampleenu4", 99, "missing"), Page("sampledeu4", 21, "b")}};
   std::string events_;
   uint32_t rejectedMessage_ = kPageLeaving;
 };

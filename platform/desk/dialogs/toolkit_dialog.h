@@ -9,14 +9,14 @@ namespace desk {
 // Creates one of Qt's own dialogs, and destroys it at the end of the scope. The dialog is destroyed earlier
 // if its owner is destroyed while the dialog is open.
 template <class Dialog>
-class ToolkitDialog {
+class QtDialog {
  public:
   template <class... Arguments>
-  explicit ToolkitDialog(ZWND owner, Arguments... arguments)
+  explicit QtDialog(ZWND owner, Arguments... arguments)
       : dialog_(new Dialog(OwnerWidget(owner), arguments...)), handle_(Wnd_FromWidget(dialog_)) {}
-  ~ToolkitDialog() { Wnd_Destroy(handle_); }
-  ToolkitDialog(const ToolkitDialog&) = delete;
-  ToolkitDialog& operator=(const ToolkitDialog&) = delete;
+  ~QtDialog() { Wnd_Destroy(handle_); }
+  QtDialog(const QtDialog&) = delete;
+  QtDialog& operator=(const QtDialog&) = delete;
 
   Dialog* operator->() const { return dialog_; }
 

@@ -66,7 +66,7 @@ std::string Tree_Text(ZWND dialog, int id, TreeItem item) {
 }
 
 void Tree_SetText(ZWND dialog, int id, TreeItem item, std::string_view text) {
-  Set(dialog, id, item, Qt::DisplayRole, MixedToQt(text));
+  Set(dialog, id, item, Qt::DisplayRole, DisplayedTextToQt(text));
   Set(dialog, id, item, kBytesRole, QByteArray(text.data(), text.size()));
 }
 

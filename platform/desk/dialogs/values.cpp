@@ -72,20 +72,20 @@ void Dlg_SetText(ZWND dialog, int id, std::string_view text) {
   if (auto* path = dynamic_cast<PathField*>(control)) {
     path->SetPath(text);
   } else if (auto* line = FindLineEdit(dialog, id)) {
-    line->setText(line->isReadOnly() ? MixedToQt(text) : ToQt(text));
+    line->setText(line->isReadOnly() ? DisplayedTextToQt(text) : ToQt(text));
     if (line->isReadOnly()) line->setCursorPosition(0);
   } else if (auto* memo = qobject_cast<QPlainTextEdit*>(control)) {
-    memo->setPlainText((memo->isReadOnly() ? MixedToQt(text) : ToQt(text)).replace("\r\n", "\n"));
+    memo->setPlainText((memo->isReadOnly() ? DisplayedTextToQt(text) : ToQt(text)).replace("\r\n", "\n"));
   } else if (qobject_cast<QComboBox*>(control) || qobject_cast<QAbstractItemView*>(control)) {
     List_Select(dialog, id, List_Find(dialog, id, text));
   } else if (auto* label = qobject_cast<QLabel*>(control)) {
-    label->setText(MixedToQt(text).remove('\r'));
+    label->setText(DisplayedTextToQt(text).remove('\r'));
   } else if (auto* button = qobject_cast<QAbstractButton*>(control)) {
-    button->setText(MixedToQt(text));
+    button->setText(DisplayedTextToQt(text));
   } else if (auto* group = qobject_cast<QGroupBox*>(control)) {
-    group->setTitle(MixedToQt(text));
+    group->setTitle(DisplayedTextToQt(text));
   } else if (control->isWindow()) {
-    control->setWindowTitle(MixedToQt(text));
+    control->setWindowTitle(DisplayedTextToQt(text));
   } else {
     Wnd_SetText(Wnd_FromWidget(control), text);
   }

@@ -76,7 +76,7 @@ void EnforceLimit(QPlainTextEdit* memo) {
   QApplication::beep();
 }
 
-class SubmittingMemo : public CompactWidget<Memo> {
+class SubmittingMemo : public CompactWidget<MultilineTextField> {
  public:
   using CompactWidget::CompactWidget;
 
@@ -89,7 +89,7 @@ class SubmittingMemo : public CompactWidget<Memo> {
 
 QWidget* MakeMemo(const FormNode& node, QWidget* parent) {
   QPlainTextEdit* memo =
-      node.HasOption("submits") ? new SubmittingMemo(parent) : new CompactWidget<Memo>(parent);
+      node.HasOption("submits") ? new SubmittingMemo(parent) : new CompactWidget<MultilineTextField>(parent);
   memo->setTabChangesFocus(true);
   Wnd_RestrictToCodePage(memo);
   QObject::connect(memo, &QPlainTextEdit::textChanged, memo, [memo] {
@@ -286,11 +286,11 @@ void CheckBox::nextCheckState() {
 
 void PathField::SetPath(std::string_view path) {
   bytes_ = path;
-  setText(MixedToQt(path));
+  setText(DisplayedTextToQt(path));
 }
 
 std::string PathField::Path() const {
-  return text() == MixedToQt(bytes_) ? bytes_ : text().toStdString();
+  return text() == DisplayedTextToQt(bytes_) ? bytes_ : text().toStdString();
 }
 
 }  // namespace desk

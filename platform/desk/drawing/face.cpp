@@ -85,8 +85,8 @@ bool IsSymbolFace(const FontSpec& spec) {
          platform::EqualNoCase(spec.face, "Wingdings");
 }
 
-CharacterSet MakeCodePageSet(uint32_t codePage) {
-  CharacterSet set;
+FontCharacterSet MakeCodePageSet(uint32_t codePage) {
+  FontCharacterSet set;
   for (size_t character = ' '; character < set.codes.size(); ++character) {
     const std::u32string codes = platform::Decode(std::string(1, static_cast<char>(character)), codePage);
     if (codes.size() == 1 && QChar::category(codes[0]) != QChar::Other_Control)
@@ -95,8 +95,8 @@ CharacterSet MakeCodePageSet(uint32_t codePage) {
   return set;
 }
 
-CharacterSet MakeSymbolSet(platform::SignToUnicode toUnicode) {
-  CharacterSet set{.isSymbol = true};
+FontCharacterSet MakeSymbolSet(platform::SignToUnicode toUnicode) {
+  FontCharacterSet set{.isSymbol = true};
   for (size_t character = ' '; character < set.codes.size(); ++character)
     set.codes[character] = toUnicode(static_cast<uint8_t>(character));
   return set;
@@ -107,7 +107,7 @@ char32_t GetCharacterCode(uint8_t character, const FontSpec& spec, const QRawFon
   // Symbol fonts such as Wingdings don't store their glyphs under the Unicode characters for the symbols. The
   // code of a glyph is this number plus the byte.
   constexpr char32_t kSymbolArea = 0xF000;
-  const CharacterSet& set = Font_CharacterSet(spec);
+  const FontCharacterSet& set = Font_CharacterSet(spec);
   if (set.isSymbol && font.supportsCharacter(kSymbolArea + 'A')) return kSymbolArea + character;
   constexpr char32_t kSoftHyphen = 0xAD;  // only marks where a word can be divided, so it isn't drawn
   return set.codes[character] == kSoftHyphen ? 0 : set.codes[character];
@@ -115,15 +115,15 @@ char32_t GetCharacterCode(uint8_t character, const FontSpec& spec, const QRawFon
 
 }  // namespace
 
-const CharacterSet& Font_CharacterSet(const FontSpec& spec) {
+const FontCharacterSet& Font_CharacterSet(const FontSpec& spec) {
   if (IsSymbolFace(spec)) {
-    static auto* const faces = new std::map<platform::SignToUnicode, CharacterSet>;
+    static auto* const faces = new std::map<platform::SignToUnicode, FontCharacterSet>;
     const platform::SignToUnicode known = platform::FindSymbolConverter(spec.face),
                                   toUnicode = known ? known : platform::SymbolToUnicode;
     const auto face = faces->find(toUnicode);
     return face != faces->end() ? face->second : (*faces)[toUnicode] = MakeSymbolSet(toUnicode);
   }
-  static auto* const pages = new std::map<uint32_t, CharacterSet>;
+  static auto* const pages = new std::map<uint32_t, FontCharacterSet>;
   const uint32_t page = GetCodePage(spec.characterSet);
   const auto known = pages->find(page);
   return known != pages->end() ? known->second : (*pages)[page] = MakeCodePageSet(page);

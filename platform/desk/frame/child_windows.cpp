@@ -45,7 +45,7 @@ class ChildFrame : public QMdiSubWindow {
   // Destroys this frame. If its child window was active, activates another child window, and maximizes that
   // one if this frame was maximized.
   void Remove() {
-    auto* frame = dynamic_cast<FrameWindow*>(window());
+    auto* frame = dynamic_cast<MainWindow*>(window());
     if (!frame || std::exchange(removed_, true)) return;
     const bool wasMaximized = isMaximized();
     const ZWND frameWindow = Wnd_FromWidget(frame);
@@ -139,7 +139,7 @@ void PrepareToAppear(QWidget* window) {
 
 std::vector<ChildFrame*> ChildFrames(ZWND frame, QMdiArea::WindowOrder order) {
   std::vector<ChildFrame*> frames;
-  const auto* window = Wnd_GetWidgetAs<FrameWindow>(frame);
+  const auto* window = Wnd_GetWidgetAs<MainWindow>(frame);
   if (!window) return frames;
   for (QMdiSubWindow* childFrame : window->GetMdiArea()->subWindowList(order)) {
     if (GetChildWindow(childFrame)) frames.push_back(static_cast<ChildFrame*>(childFrame));
@@ -231,7 +231,7 @@ ZRECT Mdi_NormalRect(ZWND window) {
 
 void Mdi_SetNormalRect(ZWND window, const ZRECT& place) {
   if (ChildFrame* childFrame = FrameOfChild(window)) return childFrame->SetNormalRect(ToQt(place));
-  auto* frame = Wnd_GetWidgetAs<FrameWindow>(window);
+  auto* frame = Wnd_GetWidgetAs<MainWindow>(window);
   if (!frame || place.IsEmpty()) return;
   ZRECT screen = Desk_WorkAreaAt(place.Center());
   screen.top += frame->style()->pixelMetric(QStyle::PM_TitleBarHeight);
@@ -243,7 +243,7 @@ void Mdi_SetNormalRect(ZWND window, const ZRECT& place) {
 
 ZWND Mdi_CreateChild(ZWND frame, std::string_view className, std::string_view title, const ZRECT& place,
                      bool maximized, void* parameter) {
-  const auto* window = Wnd_GetWidgetAs<FrameWindow>(frame);
+  const auto* window = Wnd_GetWidgetAs<MainWindow>(frame);
   if (!window) return nullptr;
   auto* childFrame = new ChildFrame;
   window->GetMdiArea()->addSubWindow(childFrame);
@@ -271,7 +271,7 @@ ZWND Mdi_CreateChild(ZWND frame, std::string_view className, std::string_view ti
 
 void Mdi_DestroyChild(ZWND child) {
   const ZWND outside = Wnd_FromWidget(FrameOfChild(child));
-  auto* frame = Wnd_GetWidgetAs<FrameWindow>(Wnd_GetTopLevel(child));
+  auto* frame = Wnd_GetWidgetAs<MainWindow>(Wnd_GetTopLevel(child));
   if (frame && frame->ActiveChild() == child) frame->SetActiveChild(nullptr);
   Wnd_Destroy(child);
   if (auto* childFrame = Wnd_GetWidgetAs<ChildFrame>(outside)) childFrame->Remove();
@@ -283,14 +283,14 @@ void Mdi_SetFile(ZWND child, std::string_view path) {
 }
 
 ZWND Mdi_ActiveChild(ZWND frame) {
-  const auto* window = Wnd_GetWidgetAs<FrameWindow>(frame);
+  const auto* window = Wnd_GetWidgetAs<MainWindow>(frame);
   return window && Wnd_Exists(window->ActiveChild()) ? window->ActiveChild() : nullptr;
 }
 
 void Mdi_Activate(ZWND child) {
   ChildFrame* childFrame = FrameOfChild(child);
   if (!childFrame) return;
-  auto* frame = static_cast<FrameWindow*>(childFrame->window());
+  auto* frame = static_cast<MainWindow*>(childFrame->window());
   frame->GetMdiArea()->setActiveSubWindow(childFrame);
   childFrame->raise();
   if (Wnd_Exists(child)) frame->SetActiveChild(child);

@@ -68,7 +68,7 @@ void PaintBackground(QWidget* widget, const QRect& area) {
   painter.fillRect(area, tint);
 }
 
-FrameWindow::FrameWindow() {
+MainWindow::MainWindow() {
   setContextMenuPolicy(Qt::NoContextMenu);
   // On some desktops, Qt would display the menu bar outside the window. But a maximized child window needs
   // the menu bar for its buttons.
@@ -100,7 +100,7 @@ FrameWindow::FrameWindow() {
 }
 
 // Adds the shortcuts that switch between child windows and close them. Qt already provides Ctrl+Tab.
-void FrameWindow::AddChildWindowShortcuts() {
+void MainWindow::AddChildWindowShortcuts() {
   const auto add = [this](QKeyCombination key, void (*act)(ZWND frame)) {
     connect(new QShortcut(key, this), &QShortcut::activated, this, [=, this] { act(Wnd_FromWidget(this)); });
   };
@@ -109,19 +109,19 @@ void FrameWindow::AddChildWindowShortcuts() {
   add(Qt::CTRL | Qt::SHIFT | Qt::Key_F6, Mdi_ActivatePrevious);
 }
 
-void FrameWindow::ArrangeBars() {
+void MainWindow::ArrangeBars() {
   layout()->activate();
   NotifyAreaChange();
 }
 
-void FrameWindow::NotifyAreaChange() {
+void MainWindow::NotifyAreaChange() {
   const QRect before = std::exchange(reportedArea_, AvailableArea());
   if (before == AvailableArea()) return;
   if (before.isNull() || client_->geometry() == before) client_->setGeometry(AvailableArea());
   Wnd_Send(Wnd_FromWidget(this), WM_SIZE, 0, static_cast<intptr_t>(CombineWords(width(), height())));
 }
 
-void FrameWindow::SetMenu(const Menu& menu, MenuHooks hooks) {
+void MainWindow::SetMenu(const Menu& menu, MenuHooks hooks) {
   menu_ = menu;
   hooks_ = std::move(hooks);
   const ZWND frame = Wnd_FromWidget(this);
@@ -133,7 +133,7 @@ void FrameWindow::SetMenu(const Menu& menu, MenuHooks hooks) {
   ArrangeBars();
 }
 
-Menu FrameWindow::PreparedMenu() const {
+Menu MainWindow::PreparedMenu() const {
   Menu menu = menu_;
   for (MenuItem& item : menu) {
     if (item.kind == MenuItem::kPopup) item.items = PrepareMenu(item.items, hooks_);
@@ -141,7 +141,7 @@ Menu FrameWindow::PreparedMenu() const {
   return menu;
 }
 
-void FrameWindow::AddWindowList(QMenu* menu) {
+void MainWindow::AddWindowList(QMenu* menu) {
   constexpr int kMaxWithMnemonic = 9, kMaxWidth = 480;
   int number = 0;
   const QList<QMdiSubWindow*> all = client_->subWindowList();
@@ -158,19 +158,19 @@ void FrameWindow::AddWindowList(QMenu* menu) {
   }
 }
 
-void FrameWindow::SetActiveChild(ZWND child) {
+void MainWindow::SetActiveChild(ZWND child) {
   const ZWND before = std::exchange(activeChild_, child);
   if (before == child) return;
   for (const ZWND window : {before, child})
     Wnd_Send(window, WM_MDIACTIVATE, reinterpret_cast<uintptr_t>(before), reinterpret_cast<intptr_t>(child));
 }
 
-void FrameWindow::closeEvent(QCloseEvent* event) {
+void MainWindow::closeEvent(QCloseEvent* event) {
   event->ignore();
   if (!Wnd_IgnoresInput(Wnd_FromWidget(this))) Wnd_Send(Wnd_FromWidget(this), WM_CLOSE);
 }
 
-bool FrameWindow::eventFilter(QObject* watched, QEvent* event) {
+bool MainWindow::eventFilter(QObject* watched, QEvent* event) {
   if (watched == centralWidget() && (event->type() == QEvent::Resize || event->type() == QEvent::Move))
     NotifyAreaChange();
   return QMainWindow::eventFilter(watched, event);
@@ -178,8 +178,8 @@ bool FrameWindow::eventFilter(QObject* watched, QEvent* event) {
 
 ZWND Mdi_CreateFrame(std::string_view className, std::string_view title, ZWNDPROC procedure) {
   if (!Desk_HasDisplay()) return nullptr;
-  auto* window = new FrameWindow;
-  window->setWindowTitle(MixedToQt(title));
+  auto* window = new MainWindow;
+  window->setWindowTitle(DisplayedTextToQt(title));
   window->ArrangeBars();
   const ZWND frame = Wnd_AttachProcedure(window, procedure, className);
   const WindowSpec spec{.className = className, .text = title, .style = 0, .kind = WindowKind::kTopLevel};
@@ -188,21 +188,21 @@ ZWND Mdi_CreateFrame(std::string_view className, std::string_view title, ZWNDPRO
 }
 
 ZRECT Mdi_AvailableArea(ZWND frame) {
-  const auto* window = Wnd_GetWidgetAs<FrameWindow>(frame);
+  const auto* window = Wnd_GetWidgetAs<MainWindow>(frame);
   return window ? FromQt(window->AvailableArea()) : ZRECT{};
 }
 
 ZWND Mdi_ClientWindow(ZWND frame) {
-  const auto* window = Wnd_GetWidgetAs<FrameWindow>(frame);
+  const auto* window = Wnd_GetWidgetAs<MainWindow>(frame);
   return window ? Wnd_FromWidget(window->GetMdiArea()) : nullptr;
 }
 
 void Menu_SetBar(ZWND frame, const Menu& menu, MenuHooks hooks) {
-  if (auto* window = Wnd_GetWidgetAs<FrameWindow>(frame)) window->SetMenu(menu, std::move(hooks));
+  if (auto* window = Wnd_GetWidgetAs<MainWindow>(frame)) window->SetMenu(menu, std::move(hooks));
 }
 
 Menu Menu_PreparedBar(ZWND frame) {
-  const auto* window = Wnd_GetWidgetAs<FrameWindow>(frame);
+  const auto* window = Wnd_GetWidgetAs<MainWindow>(frame);
   return window ? window->PreparedMenu() : Menu();
 }
 

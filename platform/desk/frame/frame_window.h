@@ -10,9 +10,9 @@
 
 namespace desk {
 
-class FrameWindow : public QMainWindow {
+class MainWindow : public QMainWindow {
  public:
-  FrameWindow();
+  MainWindow();
 
   QMdiArea* GetMdiArea() const { return client_; }
   QRect AvailableArea() const { return centralWidget()->geometry(); }

@@ -40,7 +40,7 @@ QAction* MakeCommand(QWidget* to, const MenuItem& item, const std::shared_ptr<co
   auto* action = new QAction(to);
   // The shortcut key is only displayed next to the command. A Qt shortcut would conflict with the program's
   // own key table.
-  action->setText(MixedToQt(item.text) + (item.key.empty() ? QString() : '\t' + ToQt(item.key)));
+  action->setText(DisplayedTextToQt(item.text) + (item.key.empty() ? QString() : '\t' + ToQt(item.key)));
   action->setCheckable(item.mark != MenuItem::kNoMark);
   action->setChecked(item.mark != MenuItem::kNoMark);
   if (item.mark == MenuItem::kRadio) (new QActionGroup(action))->addAction(action);
@@ -59,17 +59,17 @@ std::function<uint32_t(const Menu&)>& GetContextMenuObserver() {
 
 }  // namespace
 
-ListMenu::ListMenu(MenuItem popup, std::shared_ptr<const MenuContext> context, QWidget* parent)
-    : QMenu(MixedToQt(popup.text), parent), popup_(std::move(popup)), context_(std::move(context)) {
-  connect(this, &QMenu::aboutToShow, this, &ListMenu::AddItems);
-  connect(this, &QMenu::aboutToHide, this, &ListMenu::OnHidden);
+PopupMenu::PopupMenu(MenuItem popup, std::shared_ptr<const MenuContext> context, QWidget* parent)
+    : QMenu(DisplayedTextToQt(popup.text), parent), popup_(std::move(popup)), context_(std::move(context)) {
+  connect(this, &QMenu::aboutToShow, this, &PopupMenu::AddItems);
+  connect(this, &QMenu::aboutToHide, this, &PopupMenu::OnHidden);
   connect(this, &QMenu::hovered, this, [this](QAction* action) {
     if (context_->hooks.onHighlighted && actions().contains(action))
       context_->hooks.onHighlighted(GetItemId(action));
   });
 }
 
-void ListMenu::AddItems() {
+void PopupMenu::AddItems() {
   Menu items = popup_.items;
   if (context_->hooks.prepareItems) context_->hooks.prepareItems(&items);
   RemoveItems(this);
@@ -77,12 +77,12 @@ void ListMenu::AddItems() {
   if (popup_.listsWindows && context_->addWindowList) context_->addWindowList(this);
 }
 
-void ListMenu::OnHidden() {
+void PopupMenu::OnHidden() {
   if (qobject_cast<QMenu*>(parentWidget()) || !context_->hooks.onClosed) return;
   context_->hooks.onClosed();
 }
 
-void ListMenu::keyPressEvent(QKeyEvent* event) {
+void PopupMenu::keyPressEvent(QKeyEvent* event) {
   if (event->key() == Qt::Key_Escape) {
     const QPointer<QMenuBar> bar = qobject_cast<QMenuBar*>(parentWidget());
     QMenu::keyPressEvent(event);
@@ -98,7 +98,7 @@ void ListMenu::keyPressEvent(QKeyEvent* event) {
 }
 
 QAction* AddItem(QWidget* parent, const MenuItem& item, const std::shared_ptr<const MenuContext>& context) {
-  QAction* action = item.kind == MenuItem::kPopup ? (new ListMenu(item, context, parent))->menuAction()
+  QAction* action = item.kind == MenuItem::kPopup ? (new PopupMenu(item, context, parent))->menuAction()
                                                   : MakeCommand(parent, item, context);
   action->setSeparator(item.kind == MenuItem::kSeparator);
   action->setEnabled(item.enabled);
@@ -142,7 +142,7 @@ uint32_t Menu_ShowContextMenu(ZWND owner, const Menu& menu, ZPOINT at, MenuHooks
   const auto context =
       std::make_shared<MenuContext>(MenuContext{std::move(hooks), [choice](uint32_t id) { *choice = id; }});
   const QPointer<QMenu> popup =
-      new ListMenu({.kind = MenuItem::kPopup, .items = menu}, context, Wnd_Widget(owner));
+      new PopupMenu({.kind = MenuItem::kPopup, .items = menu}, context, Wnd_Widget(owner));
   popup->popup(ToQt(at));
   // If the user opened the menu with the keyboard, select the first command, so that screen readers read it
   // out.

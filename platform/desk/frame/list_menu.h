@@ -15,9 +15,9 @@ struct MenuContext {
   std::function<void(QMenu* menu)> addWindowList;
 };
 
-class ListMenu : public QMenu {
+class PopupMenu : public QMenu {
  public:
-  ListMenu(MenuItem popup, std::shared_ptr<const MenuContext> context, QWidget* parent);
+  PopupMenu(MenuItem popup, std::shared_ptr<const MenuContext> context, QWidget* parent);
 
  protected:
   void keyPressEvent(QKeyEvent* event) override;

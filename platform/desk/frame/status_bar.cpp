@@ -22,13 +22,13 @@ class StatusBar : public QStatusBar {
       for (const QLabel* label : std::exchange(labels_, {})) delete label;
       for (size_t i = 0; i < texts.size(); ++i) labels_.push_back(NewLabel(i + 1 == texts.size()));
     }
-    for (size_t i = 0; i < texts.size(); ++i) labels_[i]->setText(MixedToQt(texts[i]).simplified());
+    for (size_t i = 0; i < texts.size(); ++i) labels_[i]->setText(DisplayedTextToQt(texts[i]).simplified());
     ShowLabels();
   }
 
   void SetMessage(std::optional<std::string_view> text) {
     showsMessage_ = text.has_value();
-    message_->setText(MixedToQt(text.value_or("")).simplified());
+    message_->setText(DisplayedTextToQt(text.value_or("")).simplified());
     ShowLabels();
   }
 
@@ -56,7 +56,7 @@ class StatusBar : public QStatusBar {
 };
 
 StatusBar* FindBar(ZWND frame) {
-  const QWidget* window = Wnd_GetWidgetAs<FrameWindow>(frame);
+  const QWidget* window = Wnd_GetWidgetAs<MainWindow>(frame);
   return window ? static_cast<StatusBar*>(window->findChild<QStatusBar*>({}, Qt::FindDirectChildrenOnly))
                 : nullptr;
 }
@@ -64,7 +64,7 @@ StatusBar* FindBar(ZWND frame) {
 }  // namespace
 
 void Status_Show(ZWND frame, bool shown) {
-  auto* window = Wnd_GetWidgetAs<FrameWindow>(frame);
+  auto* window = Wnd_GetWidgetAs<MainWindow>(frame);
   if (!window) return;
   if (!FindBar(frame)) window->setStatusBar(new StatusBar(window));
   FindBar(frame)->setVisible(shown);

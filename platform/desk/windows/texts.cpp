@@ -26,7 +26,7 @@ std::string FromQt(const QString& text) {
   return platform::Transliterate(text.toStdU32String());
 }
 
-QString MixedToQt(std::string_view text) {
+QString DisplayedTextToQt(std::string_view text) {
   return QString::fromStdString(platform::MixedToUtf8(text));
 }
 

@@ -415,12 +415,12 @@ TEST_F(WindowTest, StoresTheKeyPressedInAKeyField) {
 }
 
 TEST_F(WindowTest, DisplaysTextWithMixedEncodings) {
-  EXPECT_EQ(MixedToQt("Gr\xF6\xDF"
-                      "e /h\xC3\xB6he \xE2\x82"),
+  EXPECT_EQ(DisplayedTextToQt("Gr\xF6\xDF"
+                              "e /h\xC3\xB6he \xE2\x82"),
             QString("Größe /höhe â‚"));
-  EXPECT_EQ(
-      MixedToQt("\x84Gru\xDF\x93, \x84\xD6\x93, \x84\xC3\x93scar\x93, \x84\xCE\x91\xCE\x93\x93, Ha\xC9\x93o"),
-      QString("„Gruß“, „Ö“, „Óscar“, „ΑΓ“, Haɓo"));
+  EXPECT_EQ(DisplayedTextToQt(
+                "\x84Gru\xDF\x93, \x84\xD6\x93, \x84\xC3\x93scar\x93, \x84\xCE\x91\xCE\x93\x93, Ha\xC9\x93o"),
+            QString("„Gruß“, „Ö“, „Óscar“, „ΑΓ“, Haɓo"));
 }
 
 }  // namespace

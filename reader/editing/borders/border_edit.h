@@ -25,7 +25,7 @@ BorderPreset GetBorderPreset(BorderKind kind, int presetIndex);
 // The selected sides of a border that the user is editing.
 class SelectedSides {
  public:
-  SelectedSides(FormatEdit<tagFULLBORDER>* edit, uint32_t sides) : edit_(edit), sides_(sides) {}
+  SelectedSides(FormatChangeTracker<tagFULLBORDER>* edit, uint32_t sides) : edit_(edit), sides_(sides) {}
 
   // These functions return the value that all selected sides have in common, or no value if the sides differ
   // or don't specify it.
@@ -79,7 +79,7 @@ class SelectedSides {
       if (HasSide(side)) edit_->ModifyMembers(members).lines[side].*member = *value;
   }
 
-  FormatEdit<tagFULLBORDER>* edit_;
+  FormatChangeTracker<tagFULLBORDER>* edit_;
   uint32_t sides_;
 };
 

@@ -47,8 +47,8 @@ void ShowOptions(ZWND page, const ExportOptions& options, size_t type) {
 
 // Reports whether the file name has the extension of a format that can't be exported, such as PDF. Other
 // programs couldn't open such a file, because it wouldn't contain this format.
-bool HasUnsupportedFormat(const std::string& path, const std::vector<FileFilter>& types) {
-  const std::vector<FileFilter> others{
+bool HasUnsupportedFormat(const std::string& path, const std::vector<FileDialogFilter>& types) {
+  const std::vector<FileDialogFilter> others{
       {"", "*.docx;*.odt;*.xlsx;*.xls;*.ods;*.csv;*.html;*.htm;*.pdf;*.epub;*.md"}};
   return uikit::FindFilterForFile(path, types, types.size()) == types.size() &&
          uikit::FindFilterForFile(path, others, others.size()) == 0;

@@ -17,7 +17,7 @@ struct ExportOptions {
   std::string folder;
   bool hasSelection = false, hasTagged = false, hasChecked = false;
   tagTOOLSESSION* tools = nullptr;
-  std::vector<platform::FileFilter> types;
+  std::vector<platform::FileDialogFilter> types;
   std::vector<std::string> toolNames;  // the name of the export filter for each type
 };
 

@@ -21,11 +21,11 @@ struct FormatChange {
 };
 
 template <class Format>
-class FormatEdit {
+class FormatChangeTracker {
  public:
   // `original` is the format before editing. Its mask lacks a member if the selected text has several values
   // for it, or if a style doesn't specify it. `unspecifiedAllowed` is true if the user may clear members.
-  explicit FormatEdit(const Format& original, bool unspecifiedAllowed = false)
+  explicit FormatChangeTracker(const Format& original, bool unspecifiedAllowed = false)
       : original_(original), current_(original), unspecifiedAllowed_(unspecifiedAllowed) {}
 
   const Format& Original() const { return original_; }

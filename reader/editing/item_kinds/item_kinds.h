@@ -10,7 +10,7 @@
 
 namespace reader {
 
-struct ItemKind {
+struct NamedItemKind {
   // Two variants of a message, with and without the name of an item. If an infobase has its own font,
   // `withoutName` is used, because message boxes can't display this font.
   struct MessageVariants {
@@ -44,12 +44,12 @@ struct ItemKind {
   bool HasName(tagTAV* infobase, const std::string& name) const;
 };
 
-extern const ItemKind kCharStyles, kParaStyles, kLevels, kLinkStyles, kHighlighters, kFields, kGroups,
+extern const NamedItemKind kCharStyles, kParaStyles, kLevels, kLinkStyles, kHighlighters, kFields, kGroups,
     kBookmarks;
 
 // Proposes a numbered name for an item of the first kind, such as "Style 1". Returns the first such name that
 // isn't used yet by an item of any of these kinds.
-std::string ProposeItemName(tagTAV* infobase, std::span<const ItemKind* const> kinds);
+std::string ProposeItemName(tagTAV* infobase, std::span<const NamedItemKind* const> kinds);
 
 // Reports whether a field has one of the names that are reserved for the text of notes and popups. Ignores
 // case. The infobase doesn't have to contain this field.

@@ -15,7 +15,7 @@ namespace {
 
 using namespace desk;
 
-constexpr ItemKind::MessageVariants kReplaceQuestion{msg::kReplaceBookmark, msg::kReplaceThisBookmark};
+constexpr NamedItemKind::MessageVariants kReplaceQuestion{msg::kReplaceBookmark, msg::kReplaceThisBookmark};
 
 class CBookmarkDlg : public CItemDlg {
  public:

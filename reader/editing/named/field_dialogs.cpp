@@ -197,11 +197,11 @@ class CFieldDlg : public CItemDlg {
     const auto applyFormat = [&](const FormatChange<tagTAVCHARA>& change, ZWND page) {
       return Write(item.id, page, [&](Definition* stored) { change.ApplyTo(&stored->format); });
     };
-    CharacterPage character({field->format, unit_, applyFormat, true});
-    PictureStringPage pictures(context_.infobase, field->type, field->picture, [&](uint32_t picture) {
+    FontPage character({field->format, unit_, applyFormat, true});
+    DateAndNumberFormatPage pictures(context_.infobase, field->type, field->picture, [&](uint32_t picture) {
       return Write(item.id, character.Window(), [&](Definition* stored) { stored->picture = picture; });
     });
-    Sheet sheet{uikit::FormatResourceString(msg::kFieldTitle, {item.name}), {character.Page()}};
+    PropertySheet sheet{uikit::FormatResourceString(msg::kFieldTitle, {item.name}), {character.Page()}};
     if (field->type != kText && Tav_GetInfobaseVersion(context_.infobase) >= kFirstVersionWithPictures)
       sheet.pages.emplace_back(pictures.Page()).title = GetTypeName(field->type);
     Sheet_Run(&sheet, Window());

@@ -86,8 +86,8 @@ class CHighlighterDlg : public CItemDlg {
       ShowCurrentItem();
       return true;
     };
-    CharacterPage page({shown, unit_, apply, true});
-    Sheet sheet{uikit::FormatResourceString(msg::kHighlighterNamed, {item.name}), {page.Page()}};
+    FontPage page({shown, unit_, apply, true});
+    PropertySheet sheet{uikit::FormatResourceString(msg::kHighlighterNamed, {item.name}), {page.Page()}};
     Sheet_Run(&sheet, Window());
   }
 

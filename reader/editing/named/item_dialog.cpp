@@ -11,7 +11,7 @@ namespace {
 
 using namespace desk;
 
-bool IsReserved(const ItemKind& kind, const std::string& name) {
+bool IsReserved(const NamedItemKind& kind, const std::string& name) {
   return &kind == &kFields && IsAnnotationField(name);
 }
 
@@ -64,7 +64,7 @@ void CItemDlg::FillNameList(int32_t (*setIterator)(ZWND, tagVLISTBOXITERATOR*)) 
   tagTAVITERATOR* iterator = nullptr;
   if (kind_.createIterator(context_.infobase, "*", &iterator) != TAV_OK)
     ShowManagerError(msg::kCannotListItems);
-  auto names = std::make_unique<dialogs::NameList>(iterator);
+  auto names = std::make_unique<dialogs::NaturalSortIterator>(iterator);
   setIterator(GetControl(listId_), names.get());
   names_ = std::move(names);
 }
@@ -102,7 +102,7 @@ void CItemDlg::RefreshList(const NamedItem* selected) {
 }
 
 void CItemDlg::RenameItem(const NamedItem& item) {
-  const ItemKind& kind = *item.kind;
+  const NamedItemKind& kind = *item.kind;
   const auto rename = [&](ZWND dialog, const std::string& name) {
     if (IsReserved(kind, name)) return ShowError(msg::kReservedNames, {}, dialog);
     return LockAndChange(item, kind.texts.renameFailed, dialog, [&](const char* oldName) {
@@ -158,14 +158,14 @@ bool CItemDlg::ShowError(uint32_t textId, std::string_view insert, ZWND parent) 
   return false;
 }
 
-bool CItemDlg::Confirm(const ItemKind::MessageVariants& question, const std::string& name) {
+bool CItemDlg::Confirm(const NamedItemKind::MessageVariants& question, const std::string& name) {
   return uikit::SMessageBox(Window(), GetString(context_.ChooseMessageVariant(question)),
                             GetString(kind_.texts.caption), kBoxYesNo | kIconWarning | kDefaultSecond,
                             {name}) == kIdYes;
 }
 
 CNewItemDlg::CNewItemDlg(uint32_t dialogId, const ItemContext& context,
-                         std::span<const ItemKind* const> proposalKinds)
+                         std::span<const NamedItemKind* const> proposalKinds)
     : CZRDialog(dialogId, context.owner),
       context_(context),
       item_{proposalKinds.front(), ProposeItemName(context.infobase, proposalKinds)} {}

@@ -14,7 +14,7 @@
 namespace reader {
 
 struct NamedItem {
-  const ItemKind* kind = nullptr;
+  const NamedItemKind* kind = nullptr;
   std::string name;
   tagTAVID id{};
 };
@@ -26,7 +26,7 @@ struct ItemContext {
   tagTAV* infobase;
   const desk::Font* font;
 
-  uint32_t ChooseMessageVariant(const ItemKind::MessageVariants& variants) const {
+  uint32_t ChooseMessageVariant(const NamedItemKind::MessageVariants& variants) const {
     return font ? variants.withoutName : variants.withName;
   }
 };
@@ -37,7 +37,7 @@ class CItemDlg : public uikit::CZRDialog {
  protected:
   enum { kNew = 159, kDelete, kRename, kList = 186, kSample = 229 };
 
-  CItemDlg(uint32_t dialogId, const ItemContext& context, const ItemKind& kind)
+  CItemDlg(uint32_t dialogId, const ItemContext& context, const NamedItemKind& kind)
       : CZRDialog(dialogId, context.owner), context_(context), kind_(kind) {}
 
   // Fills the list, and selects this item. If `selected` is null, selects the first item.
@@ -70,12 +70,12 @@ class CItemDlg : public uikit::CZRDialog {
   // library's last error message into the text.
   bool ShowManagerError(uint32_t textId, ZWND parent = nullptr);
   bool ShowError(uint32_t textId, std::string_view insert, ZWND parent = nullptr);
-  bool Confirm(const ItemKind::MessageVariants& question, const std::string& name);
+  bool Confirm(const NamedItemKind::MessageVariants& question, const std::string& name);
   // Returns the parameters for a dialog that this dialog opens.
   ItemContext MakeChildDialogContext() const { return {Window(), context_.infobase, context_.font}; }
 
   const ItemContext context_;
-  const ItemKind& kind_;
+  const NamedItemKind& kind_;
   int listId_ = kList;
   int modifyButtonId_ = 0;  // the button that edits the format of an item, or 0
 
@@ -88,7 +88,7 @@ class CItemDlg : public uikit::CZRDialog {
   bool LockAndChange(const NamedItem& item, uint32_t failureTextId, ZWND parent,
                      const std::function<int32_t(const char* name)>& change);
 
-  std::unique_ptr<dialogs::NameList> names_;
+  std::unique_ptr<dialogs::NaturalSortIterator> names_;
 };
 
 // Asks for the name of a new item, and adds the item before the dialog closes. If the item can't be added,
@@ -102,8 +102,9 @@ class CNewItemDlg : public uikit::CZRDialog {
   enum { kName = 100 };
 
   // The dialog proposes a name that no item of these kinds has.
-  CNewItemDlg(uint32_t dialogId, const ItemContext& context, std::span<const ItemKind* const> proposalKinds);
-  CNewItemDlg(uint32_t dialogId, const ItemContext& context, const ItemKind& kind)
+  CNewItemDlg(uint32_t dialogId, const ItemContext& context,
+              std::span<const NamedItemKind* const> proposalKinds);
+  CNewItemDlg(uint32_t dialogId, const ItemContext& context, const NamedItemKind& kind)
       : CNewItemDlg(dialogId, context, std::array{&kind}) {}
 
   // Returns the string ID of the reason why the item can't have this name, or 0 if it can.

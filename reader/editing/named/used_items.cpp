@@ -8,7 +8,7 @@
 namespace reader {
 
 int32_t GetUsedItems(ZWND document, int32_t (*walk)(ZWND, DOCUMENTIDPROC, void*), tagTAV* infobase,
-                     const ItemKind& kind, std::vector<NamedItem>* items) {
+                     const NamedItemKind& kind, std::vector<NamedItem>* items) {
   using Ids = std::set<tagTAVID>;
   Ids ids;
   const auto take = [](void* ids, const tagTAVID* id) {

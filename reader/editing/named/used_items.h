@@ -11,6 +11,6 @@ namespace reader {
 // `walk` is Document_GetFields, Document_GetGroups or a similar function, whose error code is returned. Each
 // item is listed once, and the items are sorted by name. IDs without a name are ignored.
 int32_t GetUsedItems(ZWND document, int32_t (*walk)(ZWND, DOCUMENTIDPROC, void*), tagTAV* infobase,
-                     const ItemKind& kind, std::vector<NamedItem>* items);
+                     const NamedItemKind& kind, std::vector<NamedItem>* items);
 
 }  // namespace reader

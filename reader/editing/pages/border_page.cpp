@@ -32,7 +32,7 @@ Picture GetLinePicture(int32_t width, ZCOLOR color) {
 }  // namespace
 
 CBorderDlg::CBorderDlg(const tagBORDERDLG& block, BorderKind kind)
-    : FormatPage(10006, PrepareBlock(block)), kind_(kind) {
+    : FormatPageBase(10006, PrepareBlock(block)), kind_(kind) {
   BorderCtrl_Initialize();
 }
 

@@ -8,7 +8,7 @@ namespace reader {
 
 using tagBORDERDLG = PageBlock<tagFULLBORDER>;
 
-class CBorderDlg : public FormatPage<tagFULLBORDER> {
+class CBorderDlg : public FormatPageBase<tagFULLBORDER> {
  public:
   CBorderDlg(const tagBORDERDLG& block, BorderKind kind);
 

@@ -51,11 +51,11 @@ std::string_view TrimBlanks(std::string_view text) {
 
 }  // namespace
 
-std::span<const FlagControl<tagTAVCHARA>> CharacterPage::GetFlagControls() const {
+std::span<const FlagControl<tagTAVCHARA>> FontPage::GetFlagControls() const {
   return kFlags;
 }
 
-void CharacterPage::ShowCustomControls() {
+void FontPage::ShowCustomControls() {
   for (const FaceInfo& face : Font_Faces()) List_Add(Window(), kFace + kFieldToList, face.name);
   for (uint32_t style = 0; style <= kStyleBits; ++style)
     List_Add(Window(), kStyle + kFieldToList, GetString(kFirstStyleName + style), style);
@@ -74,16 +74,16 @@ void CharacterPage::ShowCustomControls() {
     if (edit_.HasValues(color.bit)) ColorList_SelectColor(list, Current().*color.member);
   }
   Length_SetupField(Window(), kOffset,
-                    {.unit = kUnitPoint, .stepper = std::bind_front(&CharacterPage::StepOffset, this)});
+                    {.unit = kUnitPoint, .stepper = std::bind_front(&FontPage::StepOffset, this)});
   RefreshAfterApply();
 }
 
-void CharacterPage::RefreshAfterApply() {
+void FontPage::RefreshAfterApply() {
   ShowFont();
   ShowOffset();
 }
 
-void CharacterPage::ShowFont() {
+void FontPage::ShowFont() {
   if (edit_.HasValues(TAVCHAR_FONT)) Dlg_SetText(Window(), kFace, GetFontFaceName(Current()));
   // In a style, the field displays a font style even if only one of bold and italic is specified. In selected
   // text, an unspecified value means that only part of the text is bold or italic. The list has no entry for
@@ -94,7 +94,7 @@ void CharacterPage::ShowFont() {
   for (const int field : {kFace, kStyle, kSize}) SelectTypedEntry(field);
 }
 
-void CharacterPage::SelectTypedEntry(int fieldId) {
+void FontPage::SelectTypedEntry(int fieldId) {
   const std::string text(TrimBlanks(Dlg_Text(Window(), fieldId)));
   const int list = fieldId + kFieldToList, item = List_Find(Window(), list, text);
   // While the user types a name, briefly select the first entry that begins with the typed text, so that the
@@ -106,7 +106,7 @@ void CharacterPage::SelectTypedEntry(int fieldId) {
                 text.empty() ? "" : GetString(item == kNoItem ? msg::kFontIsMissing : msg::kFontIsInstalled));
 }
 
-bool CharacterPage::ReadCustomControl(int id, int code) {
+bool FontPage::ReadCustomControl(int id, int code) {
   if (code == kLostFocus && id == kOffset) ShowPosition();
   if (code == kChanged && id >= kFace && id <= kSize) {
     SelectTypedEntry(id);
@@ -136,7 +136,7 @@ bool CharacterPage::ReadCustomControl(int id, int code) {
   return true;
 }
 
-void CharacterPage::ReadField(int fieldId) {
+void FontPage::ReadField(int fieldId) {
   const std::string text(TrimBlanks(Dlg_Text(Window(), fieldId)));
   const uint32_t members = fieldId == kFace   ? uint32_t{TAVCHAR_FONT}
                            : fieldId == kSize ? uint32_t{TAVCHAR_SIZE}
@@ -157,18 +157,18 @@ void CharacterPage::ReadField(int fieldId) {
   }
 }
 
-void CharacterPage::ShowOffset() {
+void FontPage::ShowOffset() {
   Length_SetValue(Window(), kOffset,
                   edit_.HasValues(TAVCHAR_OFFSET) ? std::optional(std::abs(Current().offset)) : std::nullopt);
   ShowPosition();
 }
 
-void CharacterPage::ShowPosition() {
+void FontPage::ShowPosition() {
   const int button = Current().offset == 0 ? kNormal : Current().offset < 0 ? kRaised : kLowered;
   Dlg_SetCheckedRadio(Window(), kNormal, kLowered, edit_.HasValues(TAVCHAR_OFFSET) ? button : 0);
 }
 
-void CharacterPage::TogglePosition(int buttonId) {
+void FontPage::TogglePosition(int buttonId) {
   const int sign = buttonId == kNormal ? 0 : buttonId == kRaised ? -1 : 1;
   const bool wasChecked =
       edit_.HasValues(TAVCHAR_OFFSET) && (Current().offset > 0) - (Current().offset < 0) == sign;
@@ -179,7 +179,7 @@ void CharacterPage::TogglePosition(int buttonId) {
 
 // The radio buttons don't change while the field is empty or contains 0, because the user may be typing
 // "0.5".
-void CharacterPage::ReadOffset() {
+void FontPage::ReadOffset() {
   const std::optional<int32_t> typed = Length_GetValue(Window(), kOffset);
   if (!typed) return edit_.Clear(TAVCHAR_OFFSET);
   const int32_t distance = std::abs(std::clamp(*typed, -kMaxOffset, kMaxOffset));
@@ -188,14 +188,14 @@ void CharacterPage::ReadOffset() {
 }
 
 // The up button of the field always raises the text, even if the text is below the baseline.
-int32_t CharacterPage::StepOffset(int32_t distance, int direction) {
+int32_t FontPage::StepOffset(int32_t distance, int direction) {
   const int32_t whole = (std::clamp(distance, 0, kMaxOffset) + 1) / kTwipsPerPoint * kTwipsPerPoint;
   const int32_t height = (Dlg_IsChecked(Window(), kLowered) ? -whole : whole) + direction * kTwipsPerPoint;
   Dlg_SetCheckedRadio(Window(), kNormal, kLowered, height == 0 ? kNormal : height > 0 ? kRaised : kLowered);
   return std::min(std::abs(height), kMaxOffset);
 }
 
-void CharacterPage::ShowSample() {
+void FontPage::ShowSample() {
   Preview_ShowLine(GetControl(kSample), GetString(msg::kFontSample), Current());
 }
 

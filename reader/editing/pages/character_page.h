@@ -1,7 +1,7 @@
 // The dialog page for the font and appearance of characters. For example, this code edits the format of a
 // highlighter:
 //
-//   CharacterPage page({stored, unit, [&](const auto& change, ZWND) {
+//   FontPage page({stored, unit, [&](const auto& change, ZWND) {
 //     change.ApplyTo(&stored);
 //     return Tav_WriteHighlighterA(infobase, &id, &stored) == TAV_OK;
 //   }, true});
@@ -14,9 +14,9 @@ namespace reader {
 
 using tagCHARACTER = PageBlock<tagTAVCHARA>;
 
-class CharacterPage : public FormatPage<tagTAVCHARA> {
+class FontPage : public FormatPageBase<tagTAVCHARA> {
  public:
-  explicit CharacterPage(const tagCHARACTER& block) : FormatPage(10007, block) {}
+  explicit FontPage(const tagCHARACTER& block) : FormatPageBase(10007, block) {}
 
  private:
   std::span<const FlagControl<tagTAVCHARA>> GetFlagControls() const override;

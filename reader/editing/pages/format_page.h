@@ -54,9 +54,9 @@ struct RadioControls {
 };
 
 template <class Format>
-class FormatPage : public uikit::CZRPage {
+class FormatPageBase : public uikit::CZRPage {
  protected:
-  FormatPage(uint32_t dialogId, const PageBlock<Format>& block)
+  FormatPageBase(uint32_t dialogId, const PageBlock<Format>& block)
       : CZRPage(dialogId),
         edit_(block.format, block.unspecifiedAllowed),
         unit_(block.unit),
@@ -98,7 +98,7 @@ class FormatPage : public uikit::CZRPage {
       edit_.Clear(bit);
   }
 
-  FormatEdit<Format> edit_;
+  FormatChangeTracker<Format> edit_;
   const int32_t unit_;
 
  private:

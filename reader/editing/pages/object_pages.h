@@ -24,9 +24,10 @@ class CObjPropertiesDlg : public uikit::CZRPage {
 
 using tagOBJSIZEDLG = PageBlock<PictureSize>;
 
-class CObjSizeDlg : public FormatPage<PictureSize> {
+class CObjSizeDlg : public FormatPageBase<PictureSize> {
  public:
-  CObjSizeDlg(const tagOBJSIZEDLG& block, ZSIZE naturalSize) : FormatPage(144, block), scale_(naturalSize) {}
+  CObjSizeDlg(const tagOBJSIZEDLG& block, ZSIZE naturalSize)
+      : FormatPageBase(144, block), scale_(naturalSize) {}
 
  private:
   void ShowCustomControls() override;

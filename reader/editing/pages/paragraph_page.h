@@ -7,10 +7,10 @@ namespace reader {
 
 using tagPARAGRAPH = PageBlock<tagTAVPARA>;
 
-class ParagraphPage : public FormatPage<tagTAVPARA> {
+class ParagraphPage : public FormatPageBase<tagTAVPARA> {
  public:
   ParagraphPage(const tagPARAGRAPH& block, uint32_t infobaseVersion)
-      : FormatPage(10008, block), infobaseVersion_(infobaseVersion) {}
+      : FormatPageBase(10008, block), infobaseVersion_(infobaseVersion) {}
 
  private:
   std::span<const LengthControl<tagTAVPARA>> GetLengthControls() const override;

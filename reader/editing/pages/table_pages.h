@@ -20,10 +20,10 @@ struct TableShape {
 // or "Auto".
 uikit::LengthSetup MakeColumnWidthSetup(int32_t unit);
 
-class TableFormatPage : public FormatPage<tagTAVTABLE> {
+class TableFormatPage : public FormatPageBase<tagTAVTABLE> {
  public:
   TableFormatPage(const tagTABLEFORMAT& block, TableShape shape)
-      : FormatPage(114, block), shape_(std::move(shape)) {}
+      : FormatPageBase(114, block), shape_(std::move(shape)) {}
 
  private:
   std::span<const LengthControl<tagTAVTABLE>> GetLengthControls() const override;
@@ -43,9 +43,9 @@ class TableFormatPage : public FormatPage<tagTAVTABLE> {
                                  // while automatic widths are selected
 };
 
-class CellFormatPage : public FormatPage<CellSettings> {
+class CellFormatPage : public FormatPageBase<CellSettings> {
  public:
-  explicit CellFormatPage(const tagCELLFORMAT& block) : FormatPage(115, block) {}
+  explicit CellFormatPage(const tagCELLFORMAT& block) : FormatPageBase(115, block) {}
 
  private:
   std::span<const LengthControl<CellSettings>> GetLengthControls() const override;

@@ -18,7 +18,7 @@ constexpr int kLeaderShift = 4, kAlignmentBits = 0xF;
 
 }  // namespace
 
-void TabsPage::ShowCustomControls() {
+void TabStopPage::ShowCustomControls() {
   Dlg_SetCheckedRadio(Window(), kLeft, kDecimal, kLeft);
   Dlg_SetCheckedRadio(Window(), kNoLeader, kLastLeader, kNoLeader);
   AddTool(kPosition, common::FormatPrintf(GetString(msg::kTabPositionTip),
@@ -26,12 +26,12 @@ void TabsPage::ShowCustomControls() {
   ListTabStops(0);
 }
 
-std::string TabsPage::FormatTabPosition(int32_t position) const {
+std::string TabStopPage::FormatTabPosition(int32_t position) const {
   if (position == kTabAtCenter) return GetString(msg::kCenterTab);
   return position == kTabAtRightMargin ? GetString(msg::kRightTab) : TwipsToLocalString(position, unit_);
 }
 
-void TabsPage::ListTabStops(int selectedIndex) {
+void TabStopPage::ListTabStops(int selectedIndex) {
   List_Clear(Window(), kStops);
   for (const tagTAVTAB& stop : GetTabStops(Current()))
     List_Add(Window(), kStops, FormatTabPosition(stop.position), stop.position);
@@ -39,7 +39,7 @@ void TabsPage::ListTabStops(int selectedIndex) {
   ShowSelectedTabStop();
 }
 
-void TabsPage::ShowSelectedTabStop() {
+void TabStopPage::ShowSelectedTabStop() {
   const int selected = List_SelectedIndex(Window(), kStops);
   Dlg_SetText(Window(), kPosition, List_Text(Window(), kStops, selected));
   pendingPosition_ = 0;
@@ -51,13 +51,13 @@ void TabsPage::ShowSelectedTabStop() {
   if (leader <= kLastLeader) Dlg_SetCheckedRadio(Window(), kNoLeader, kLastLeader, leader);
 }
 
-void TabsPage::EnableButtons() {
+void TabStopPage::EnableButtons() {
   Dlg_Enable(Window(), kSet, GetEnteredTabPosition() > 0);
   Dlg_Enable(Window(), kClear, List_SelectedIndex(Window(), kStops) != kNoItem);
   Dlg_Enable(Window(), kClearAll, List_Count(Window(), kStops) > 0 || !edit_.HasValues(TAVPARA_TABS));
 }
 
-void TabsPage::UpdateFromTyping() {
+void TabStopPage::UpdateFromTyping() {
   List_Select(Window(), kStops, List_Find(Window(), kStops, Dlg_Text(Window(), kPosition)));
   const int32_t position = GetEnteredTabPosition();
   List_SelectData(Window(), kStops, position);
@@ -71,7 +71,7 @@ void TabsPage::UpdateFromTyping() {
 // Returns the position of the tab stop that the user has selected or typed. The list displays rounded
 // positions, but for a selected entry, this function returns the exact one. A result below 1 means that the
 // input is invalid.
-int32_t TabsPage::GetEnteredTabPosition() const {
+int32_t TabStopPage::GetEnteredTabPosition() const {
   if (const std::optional<intptr_t> exact = List_SelectedData(Window(), kStops))
     return static_cast<int32_t>(*exact);
   const std::string text = Dlg_Text(Window(), kPosition);
@@ -81,7 +81,7 @@ int32_t TabsPage::GetEnteredTabPosition() const {
   return std::min(LocalStringToTwips(text, unit_), kMaxWidth);
 }
 
-bool TabsPage::SetTabStopAt(int32_t position) {
+bool TabStopPage::SetTabStopAt(int32_t position) {
   const int kind = (Dlg_CheckedRadio(Window(), kLeft, kDecimal) - kLeft) |
                    (Dlg_CheckedRadio(Window(), kNoLeader, kLastLeader) - kNoLeader) << kLeaderShift;
   const tagTAVTAB stop{position, static_cast<uint8_t>(kind)};
@@ -99,7 +99,7 @@ bool TabsPage::SetTabStopAt(int32_t position) {
   return true;
 }
 
-void TabsPage::Store(const std::vector<tagTAVTAB>& stops, int selected) {
+void TabStopPage::Store(const std::vector<tagTAVTAB>& stops, int selected) {
   SetTabStops(stops, &edit_.ModifyMembers(TAVPARA_TABS));
   ListTabStops(selected);
 }
@@ -107,7 +107,7 @@ void TabsPage::Store(const std::vector<tagTAVTAB>& stops, int selected) {
 // Called when the user selects another tab stop in the list. If the user has clicked a new alignment or
 // leader for the previously selected tab stop, this change is applied now. A position that the user has typed
 // without clicking Set is discarded.
-bool TabsPage::SetPendingTabStop() {
+bool TabStopPage::SetPendingTabStop() {
   const std::optional<intptr_t> chosen = List_SelectedData(Window(), kStops);
   const bool isClicked =
       pendingPosition_ != 0 && List_FindData(Window(), kStops, pendingPosition_) != kNoItem;
@@ -117,7 +117,7 @@ bool TabsPage::SetPendingTabStop() {
   return isClicked;
 }
 
-bool TabsPage::ReadCustomControl(int id, int code) {
+bool TabStopPage::ReadCustomControl(int id, int code) {
   if (id == kPosition && code == kChanged) UpdateFromTyping();
   if (id == kStops && code == kSelectionChanged) return SetPendingTabStop();
   if (id >= kLeft && id <= kLastLeader && code == kClicked &&
@@ -141,15 +141,15 @@ bool TabsPage::ReadCustomControl(int id, int code) {
   return true;
 }
 
-bool TabsPage::OnApply() {
+bool TabStopPage::OnApply() {
   if (pendingPosition_ != 0) {
     if (!SetTabStopAt(pendingPosition_)) return false;
     ShowSample();
   }
-  return FormatPage::OnApply();
+  return FormatPageBase::OnApply();
 }
 
-void TabsPage::ShowSample() {
+void TabStopPage::ShowSample() {
   constexpr int kLines = 10;
   constexpr char kLineBreak = '\v';
   constexpr uint32_t kBorderBits =

@@ -9,9 +9,9 @@ namespace reader {
 
 using tagTABS = PageBlock<tagTAVPARA>;
 
-class TabsPage : public FormatPage<tagTAVPARA> {
+class TabStopPage : public FormatPageBase<tagTAVPARA> {
  public:
-  explicit TabsPage(const tagTABS& block) : FormatPage(10009, block) {}
+  explicit TabStopPage(const tagTABS& block) : FormatPageBase(10009, block) {}
 
  private:
   void ShowCustomControls() override;

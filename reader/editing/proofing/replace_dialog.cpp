@@ -23,10 +23,10 @@ Request& LastRequest() {
   return *request;
 }
 
-class CReplaceDlg : public CSearchDlg {
+class CReplaceDlg : public TextSearchDialogBase {
  public:
   CReplaceDlg(ZWND owner, ZWND document, std::function<void()> onMoved)
-      : CSearchDlg(127, owner, document, std::move(onMoved)) {}
+      : TextSearchDialogBase(127, owner, document, std::move(onMoved)) {}
 
  private:
   enum {
@@ -47,7 +47,7 @@ class CReplaceDlg : public CSearchDlg {
   }
 
   void OnInitDialog() override {
-    CSearchDlg::OnInitDialog();
+    TextSearchDialogBase::OnInitDialog();
     Transfer(false, &LastRequest());
     EnableReplaceDlg(false);
     Dlg_FocusControl(Window(), kFind);
@@ -78,7 +78,7 @@ class CReplaceDlg : public CSearchDlg {
                                 request.wholeWords,
                                 mode,
                                 AbortProc,
-                                static_cast<CSearchDlg*>(this)};
+                                static_cast<TextSearchDialogBase*>(this)};
     const Outcome outcome =
         RunSearch([&](int32_t* found) { return Document_FindReplaceA(document_, &find, found); });
     if (outcome.result == ZRCTRL_NO_DATA) {

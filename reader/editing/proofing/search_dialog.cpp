@@ -23,24 +23,26 @@ constexpr int32_t kTitleBar = 32, kClearance = 20;
 
 }  // namespace
 
-CSearchDlg::CSearchDlg(uint32_t dialogId, ZWND owner, ZWND document, std::function<void()> onMoved)
+TextSearchDialogBase::TextSearchDialogBase(uint32_t dialogId, ZWND owner, ZWND document,
+                                           std::function<void()> onMoved)
     : CZRDialog(dialogId, owner), document_(document), onMoved_(std::move(onMoved)) {
   Document_GetViewPos(document, &start_);
   Document_TrackPosition(document, &start_);
 }
 
-CSearchDlg::~CSearchDlg() {
+TextSearchDialogBase::~TextSearchDialogBase() {
   Document_TrackPosition(document_, nullptr);
 }
 
-void CSearchDlg::OnInitDialog() {
+void TextSearchDialogBase::OnInitDialog() {
   // GNOME attaches all modal dialogs except tool windows to the middle of their parent window, where they
   // cover the text. But in KDE, the dialog can't be a tool window: KDE hides these while another program is
   // active, and doesn't give them the focus again.
   if (qgetenv("XDG_CURRENT_DESKTOP").contains("GNOME")) Wnd_Widget(Window())->setWindowFlag(Qt::Tool);
 }
 
-CSearchDlg::Outcome CSearchDlg::RunSearch(const std::function<int32_t(int32_t* found)>& search) {
+TextSearchDialogBase::Outcome TextSearchDialogBase::RunSearch(
+    const std::function<int32_t(int32_t* found)>& search) {
   Outcome outcome;
   busy_ = true;
   cancelled_ = false;
@@ -62,8 +64,8 @@ CSearchDlg::Outcome CSearchDlg::RunSearch(const std::function<int32_t(int32_t* f
   return outcome;
 }
 
-int32_t CSearchDlg::AbortProc(void* dialog) {
-  auto* self = static_cast<CSearchDlg*>(dialog);
+int32_t TextSearchDialogBase::AbortProc(void* dialog) {
+  auto* self = static_cast<TextSearchDialogBase*>(dialog);
   if (platform::GetMonotonicMilliseconds() >= self->nextEventsTime_) {
     if (self->closeText_.empty() &&
         platform::GetMonotonicMilliseconds() - self->startTime_ >= kMillisecondsBeforeProgress)
@@ -75,23 +77,23 @@ int32_t CSearchDlg::AbortProc(void* dialog) {
   return self->cancelled_ || !self->Window();
 }
 
-void CSearchDlg::ShowProgress(bool isSearching) {
+void TextSearchDialogBase::ShowProgress(bool isSearching) {
   if (isSearching == !closeText_.empty()) return;
   const std::string close = std::exchange(closeText_, isSearching ? Dlg_Text(Window(), kIdCancel) : "");
   Dlg_SetText(Window(), kIdCancel, isSearching ? uikit::FastString(msg::kStop) : close);
   Dlg_Show(Window(), kProgress, isSearching);
 }
 
-void CSearchDlg::OnCommand(int id, int code) {
+void TextSearchDialogBase::OnCommand(int id, int code) {
   if (!busy_) OnIdleCommand(id, code);
 }
 
-void CSearchDlg::OnCancel() {
+void TextSearchDialogBase::OnCancel() {
   cancelled_ = true;
   if (!busy_) EndDialog(kIdCancel);
 }
 
-void CSearchDlg::MoveDialogOffSelection() {
+void TextSearchDialogBase::MoveDialogOffSelection() {
   ZRECT selection;
   if (Document_GetRect(document_, Document_GetAnchorRecord(document_), Document_GetAnchorPos(document_),
                        Document_GetCaretRecord(document_), Document_GetCaretPos(document_),

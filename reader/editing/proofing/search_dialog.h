@@ -12,11 +12,11 @@
 
 namespace reader {
 
-class CSearchDlg : public uikit::CZRDialog {
+class TextSearchDialogBase : public uikit::CZRDialog {
  protected:
   // `onMoved` is called after each search.
-  CSearchDlg(uint32_t dialogId, ZWND owner, ZWND document, std::function<void()> onMoved);
-  ~CSearchDlg() override;
+  TextSearchDialogBase(uint32_t dialogId, ZWND owner, ZWND document, std::function<void()> onMoved);
+  ~TextSearchDialogBase() override;
 
   void OnInitDialog() override;  // an override must call this function
 

@@ -93,11 +93,13 @@ class Dictionaries {
   bool isOpen_ = false;
 };
 
-class CSpellDlg : public CSearchDlg {
+class CSpellDlg : public TextSearchDialogBase {
  public:
   CSpellDlg(ZWND owner, const Font* font, ZWND document, Dictionaries& dictionaries,
             std::function<void()> onMoved)
-      : CSearchDlg(137, owner, document, std::move(onMoved)), font_(font), dictionaries_(dictionaries) {}
+      : TextSearchDialogBase(137, owner, document, std::move(onMoved)),
+        font_(font),
+        dictionaries_(dictionaries) {}
 
  private:
   enum {
@@ -114,7 +116,7 @@ class CSpellDlg : public CSearchDlg {
   };
 
   void OnInitDialog() override {
-    CSearchDlg::OnInitDialog();
+    TextSearchDialogBase::OnInitDialog();
     for (const int id : {kWord, kCorrection, kSuggestions}) {
       if (font_) Wnd_SetFont(GetControl(id), *font_);
     }
@@ -159,8 +161,9 @@ class CSpellDlg : public CSearchDlg {
     const std::string correction = mode == DOCUMENT_REPLACE ? Correction() : "";
     char word[DOCUMENT_MAX_FIND_TEXT + 1] = "";
     correction.copy(word, DOCUMENT_MAX_FIND_TEXT);
-    const tagDOCUMENTSPELLA spell{
-        word, sizeof word, 1, true, mode, CheckTerm, ChangeAll, AbortProc, static_cast<CSearchDlg*>(this)};
+    const tagDOCUMENTSPELLA spell{word,      sizeof word, 1,
+                                  true,      mode,        CheckTerm,
+                                  ChangeAll, AbortProc,   static_cast<TextSearchDialogBase*>(this)};
     const Outcome outcome =
         RunSearch([&](int32_t* found) { return Document_SpellCheckA(document_, &spell, found); });
     // If the word couldn't be replaced, the dialog continues to display it with the user's correction.
@@ -175,7 +178,8 @@ class CSpellDlg : public CSearchDlg {
 
   static int32_t CheckTerm(void* dialog, const char* word) {
     return TheSpelling().ignored.contains(platform::ToLower(word)) ||
-           static_cast<CSpellDlg*>(static_cast<CSearchDlg*>(dialog))->dictionaries_->CheckWord(word);
+           static_cast<CSpellDlg*>(static_cast<TextSearchDialogBase*>(dialog))
+               ->dictionaries_->CheckWord(word);
   }
 
   static const char* ChangeAll(void*, const char* word) {

@@ -57,7 +57,7 @@ bool InfobasePropertySheet(ZWND owner, tagTAV* infobase, const Font* font,
                            const std::string& queryComponent) {
   const std::unique_ptr<uikit::CZRPage> pages[] = {
       MakeGeneralPage(infobase), MakeSummaryPage(infobase, font, queryComponent), MakeMiscPage(infobase)};
-  Sheet sheet{.caption = uikit::FastString(msg::kPropertiesTitle)};
+  PropertySheet sheet{.caption = uikit::FastString(msg::kPropertiesTitle)};
   for (const auto& page : pages) sheet.pages.push_back(page->Page());
   return Sheet_Run(&sheet, owner) != kDialogFailed;
 }

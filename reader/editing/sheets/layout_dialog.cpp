@@ -7,13 +7,13 @@
 namespace reader {
 
 bool LayoutDialog(ZWND owner, uint32_t pages, LayoutPage startPage, const tagLAYOUT& layout) {
-  CharacterPage character(layout.character);
+  FontPage character(layout.character);
   ParagraphPage paragraph(layout.paragraph, layout.infobaseVersion);
-  TabsPage tabs(layout.tabs);
+  TabStopPage tabs(layout.tabs);
   CBorderDlg border(layout.border, BorderKind::kParagraph);
   const std::pair<LayoutPage, uikit::CZRPage*> all[] = {
       {kCharacterPage, &character}, {kParagraphPage, &paragraph}, {kTabsPage, &tabs}, {kBorderPage, &border}};
-  desk::Sheet sheet{layout.caption};
+  desk::PropertySheet sheet{layout.caption};
   for (const auto& [bit, page] : all) {
     if (!(pages & bit)) continue;
     if (bit == startPage) sheet.page = static_cast<int>(sheet.pages.size());

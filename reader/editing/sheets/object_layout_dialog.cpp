@@ -13,7 +13,7 @@ namespace {
 // pages.
 int32_t Object_AddPropSheetPage(void* page, void* sheet) {
   constexpr size_t kMaxPages = 100;
-  std::vector<desk::SheetPage>& pages = static_cast<desk::Sheet*>(sheet)->pages;
+  std::vector<desk::SheetPage>& pages = static_cast<desk::PropertySheet*>(sheet)->pages;
   if (pages.size() >= kMaxPages) return false;
   if (page) pages.push_back(*static_cast<const desk::SheetPage*>(page));
   return true;
@@ -49,8 +49,8 @@ bool ObjectLayoutDialog(ZWND owner, ZWND document, int32_t lengthUnit) {
   CObjPropertiesDlg properties(Document_GetInfobase(document), object);
   CObjSizeDlg size({{kAllFormatMembers, picture.width, picture.height}, lengthUnit, applySize}, naturalSize);
   CBorderDlg border({GetBorder(picture), lengthUnit, applyBorder}, BorderKind::kParagraph);
-  desk::Sheet sheet{uikit::FormatResourceString(msg::kObjectPropertiesTitle),
-                    {properties.Page(), size.Page(), border.Page()}};
+  desk::PropertySheet sheet{uikit::FormatResourceString(msg::kObjectPropertiesTitle),
+                            {properties.Page(), size.Page(), border.Page()}};
   const size_t pageCount = sheet.pages.size();
   if (Document_AddPages(document, Object_AddPropSheetPage, &sheet) != 0) sheet.pages.resize(pageCount);
   desk::Sheet_Run(&sheet, owner);

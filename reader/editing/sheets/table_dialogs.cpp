@@ -111,10 +111,10 @@ bool DoTableDialog(ZWND owner, ZWND document, TablePage startPage, int32_t lengt
     return true;
   };
   CBorderDlg tableBorder({GetBorder(format), lengthUnit, applyTableBorder}, BorderKind::kTable);
-  Sheet sheet{FormatResourceString(msg::kTableFormat),
-              {table.Page(), cell.Page(), CreatePageWithTitle(tableBorder, msg::kTableBorder),
-               CreatePageWithTitle(cellBorder, msg::kCellBorder)},
-              static_cast<int>(startPage)};
+  PropertySheet sheet{FormatResourceString(msg::kTableFormat),
+                      {table.Page(), cell.Page(), CreatePageWithTitle(tableBorder, msg::kTableBorder),
+                       CreatePageWithTitle(cellBorder, msg::kCellBorder)},
+                      static_cast<int>(startPage)};
   const SingleUndoStep command(document);
   return Sheet_Run(&sheet, owner) == kIdOk;
 }

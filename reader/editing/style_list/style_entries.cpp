@@ -12,7 +12,7 @@ namespace reader {
 namespace {
 
 void IterateStyleType(tagTAV* infobase, StyleKind kind, std::vector<StyleEntry>* entries) {
-  const ItemKind& items = GetItemKind(kind);
+  const NamedItemKind& items = GetItemKind(kind);
   tagTAVITERATOR* iterator = nullptr;
   if (items.createIterator(infobase, "*", &iterator) != 0) return;
   uikit::ForEachName(iterator, [&](const char* name) {
@@ -31,7 +31,7 @@ void Sort(std::vector<StyleEntry>* entries) {
 
 }  // namespace
 
-const ItemKind& GetItemKind(StyleKind kind) {
+const NamedItemKind& GetItemKind(StyleKind kind) {
   return kind == kParaStyleKind   ? kParaStyles
          : kind == kLevelKind     ? kLevels
          : kind == kLinkStyleKind ? kLinkStyles

@@ -17,7 +17,7 @@ struct StyleEntry {
   bool applied = false;
 };
 
-const ItemKind& GetItemKind(StyleKind kind);
+const NamedItemKind& GetItemKind(StyleKind kind);
 desk::Picture GetStylePicture(StyleKind kind);
 
 // Returns all styles of these kinds. For paragraph and character styles, the result also contains an entry

@@ -55,9 +55,9 @@ class CommandTest : public ViewTest {
     return ReadRecordWithoutFlush(index);
   }
   static document::Record ReadRecordWithoutFlush(uint32_t index) {
-    document::FragmentBuilder builder;
+    document::TokenToRecordConverter builder;
     RequireSuccess(Tav_ReadPageRecordsA(GetViewData().documentPage, index, 1,
-                                        document::FragmentBuilder::OnToken, &builder));
+                                        document::TokenToRecordConverter::OnToken, &builder));
     return builder.FinishFragment()->front();
   }
   static std::string ReadStoredText(uint32_t index) {

@@ -109,7 +109,7 @@ class ReaderTest : public DeskTest {
     Drag(window, Wnd_FromScreen(window, from), Wnd_FromScreen(window, to), modifiers);
   }
 
-  StandInView& view_ = GetStandInView();
+  MockView& view_ = GetStandInView();
   const uikit::Key key_{uikit::KeyRoot::kUser, kReaderKey};
 };
 

@@ -20,7 +20,7 @@ constexpr int32_t kNudge = 8;
 // Returns the outline that is displayed while the user drags a toolbar over this side of the frame. The
 // outline has the size that the toolbar would have on this side. Its position is correct while the pointer is
 // at `startPoint`, so the caller must move the outline together with the pointer.
-ZRECT FrameBars::GetDragOutline(const CToolBar& bar, DockSide side, ZPOINT startPoint) const {
+ZRECT ToolbarManager::GetDragOutline(const CToolBar& bar, DockSide side, ZPOINT startPoint) const {
   constexpr ZPOINT kGraspInRow{30, 15}, kGraspInColumn{18, 26};
   const ZRECT now = GetOuterRect(bar);
   if (side == kFloating)
@@ -32,7 +32,7 @@ ZRECT FrameBars::GetDragOutline(const CToolBar& bar, DockSide side, ZPOINT start
       bar.GetWindowSize(LayOutItemsForWidth(bar.GetItems(), IsVertical(side) ? kSingleColumn : kSingleRow)));
 }
 
-void FrameBars::Track(CToolBar* bar, ZPOINT startPoint) {
+void ToolbarManager::Track(CToolBar* bar, ZPOINT startPoint) {
   DockSide side = bar->side;
   ZPOINT at = startPoint;
   ZRECT outline;
@@ -58,11 +58,11 @@ void FrameBars::Track(CToolBar* bar, ZPOINT startPoint) {
       IsVertical(side) ? ZPOINT{pointer.x, std::max(corner.y, 1)} : ZPOINT{std::max(corner.x, 1), pointer.y});
 }
 
-void FrameBars::DragFloatingEdge(CToolBar* bar, FloatFramePart edge, ZPOINT startPoint) {
+void ToolbarManager::DragFloatingEdge(CToolBar* bar, FloatFramePart edge, ZPOINT startPoint) {
   const ZRECT before = GetOuterRect(*bar);
   const bool nearEdge = edge == FloatFramePart::kLeftEdge || edge == FloatFramePart::kTopEdge;
   const bool sideways = edge == FloatFramePart::kLeftEdge || edge == FloatFramePart::kRightEdge;
-  BarLayout layout = bar->GetFloatingLayout();
+  ToolbarLayout layout = bar->GetFloatingLayout();
   const ZSIZE former = layout.size;
   ZRECT outline = before;
   Overlay overlay(host_.frame);
@@ -82,7 +82,7 @@ void FrameBars::DragFloatingEdge(CToolBar* bar, FloatFramePart edge, ZPOINT star
   LayOutFloatingToolBar(bar, std::move(layout));
 }
 
-void FrameBars::AddCommandAt(uint32_t command, ZPOINT point) {
+void ToolbarManager::AddCommandAt(uint32_t command, ZPOINT point) {
   if (CToolBar* bar = FindToolBarAt(point)) {
     if (bar->Insert(bar->PointToIndex(point), command)) Refresh(bar);
     return;
@@ -99,7 +99,7 @@ void FrameBars::AddCommandAt(uint32_t command, ZPOINT point) {
   }
 }
 
-void FrameBars::DragToolBarButton(CToolBar* bar, ZPOINT startPoint) {
+void ToolbarManager::DragToolBarButton(CToolBar* bar, ZPOINT startPoint) {
   const std::optional<size_t> index = bar->HitTest(startPoint);
   ZPOINT dropped = startPoint;
   if (!index || !uikit::DragRect(bar->Window(), &dropped, bar->GetItemRect(*index), kFloatingOutline)) return;
@@ -111,7 +111,7 @@ void FrameBars::DragToolBarButton(CToolBar* bar, ZPOINT startPoint) {
     Refresh(bar);
 }
 
-void FrameBars::DropButton(CToolBar* bar, size_t index, ZPOINT startPoint, ZPOINT endPoint) {
+void ToolbarManager::DropButton(CToolBar* bar, size_t index, ZPOINT startPoint, ZPOINT endPoint) {
   if (CToolBar* target = FindToolBarAt(endPoint); target != bar) {
     const uint32_t command = bar->IndexToCommand(index);
     bar->Delete(index);

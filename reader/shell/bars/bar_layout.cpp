@@ -37,9 +37,9 @@ std::vector<bool> WrapToolBar(Items items, int32_t width) {
   return endsRow;
 }
 
-BarLayout LayOut(Items items, int32_t width) {
+ToolbarLayout LayOut(Items items, int32_t width) {
   if (items.empty()) return {.size = kButtonSize};
-  BarLayout layout{.endsRow = WrapToolBar(items, width)};
+  ToolbarLayout layout{.endsRow = WrapToolBar(items, width)};
   int32_t widest = kButtonSize.width;
   ZPOINT at{kBorder.width / 2, kBorder.height / 2};
   for (size_t i = 0; i < items.size(); ++i) {
@@ -80,18 +80,18 @@ int32_t FindMinWidth(int32_t maxWidth, IsGood isGood) {
   return maxWidth;
 }
 
-BarLayout SizeToolBar(Items items, int32_t width) {
+ToolbarLayout SizeToolBar(Items items, int32_t width) {
   const auto rows = CountRows(items, width);
   return LayOut(items, FindMinWidth(width, [&](int32_t tried) { return CountRows(items, tried) <= rows; }));
 }
 
 }  // namespace
 
-BarLayout LayOutItemsForWidth(Items items, int32_t width) {
+ToolbarLayout LayOutItemsForWidth(Items items, int32_t width) {
   // The resulting layout can be narrower than `width`, and the settings store only its actual width. When the
   // reader starts again, this stored width must result in the same rows. So repeat the calculation until the
   // width no longer changes.
-  BarLayout layout = SizeToolBar(items, width);
+  ToolbarLayout layout = SizeToolBar(items, width);
   for (size_t round = 0; round < items.size() && layout.size.width != width; ++round) {
     width = layout.size.width;
     layout = SizeToolBar(items, width);
@@ -99,13 +99,13 @@ BarLayout LayOutItemsForWidth(Items items, int32_t width) {
   return layout;
 }
 
-BarLayout LayOutItemsForHeight(Items items, int32_t height) {
+ToolbarLayout LayOutItemsForHeight(Items items, int32_t height) {
   return LayOutItemsForWidth(items, FindMinWidth(kSingleRow, [&](int32_t tried) {
                                return LayOut(items, tried).size.height <= height;
                              }));
 }
 
-size_t PointToIndex(const BarLayout& layout, ZPOINT point, bool isVertical) {
+size_t PointToIndex(const ToolbarLayout& layout, ZPOINT point, bool isVertical) {
   for (size_t i = 0; i < layout.itemRects.size(); ++i) {
     const ZRECT& rect = layout.itemRects[i];
     const bool inLastRow = rect.top == layout.itemRects.back().top;

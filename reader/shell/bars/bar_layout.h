@@ -24,21 +24,21 @@ struct BarItem {
   bool operator==(const BarItem&) const = default;
 };
 
-struct BarLayout {
+struct ToolbarLayout {
   ZSIZE size;
   std::vector<ZRECT> itemRects;  // a separator that ends a row is drawn horizontally below the row
   std::vector<bool> endsRow;
 
-  bool operator==(const BarLayout&) const = default;
+  bool operator==(const ToolbarLayout&) const = default;
 };
 
 // Arranges the items in as many rows as necessary for this width. The rows become as equal in width as
 // possible.
-BarLayout LayOutItemsForWidth(std::span<const BarItem> items, int32_t width);
+ToolbarLayout LayOutItemsForWidth(std::span<const BarItem> items, int32_t width);
 // Returns the narrowest layout that isn't taller than `height`.
-BarLayout LayOutItemsForHeight(std::span<const BarItem> items, int32_t height);
+ToolbarLayout LayOutItemsForHeight(std::span<const BarItem> items, int32_t height);
 
 // Returns the index of the item before which a button is inserted if the user drops it at this point.
-size_t PointToIndex(const BarLayout& layout, ZPOINT point, bool isVertical);
+size_t PointToIndex(const ToolbarLayout& layout, ZPOINT point, bool isVertical);
 
 }  // namespace reader::shell

@@ -10,9 +10,9 @@
 
 namespace reader::shell {
 
-class BarUnits {
+class ToolbarUnits {
  public:
-  BarUnits()
+  ToolbarUnits()
       : pixelsPerUnit_(
             std::max(4.0 / 3, 1.0 * desk::Style_Metric(desk::Metric::kFieldHeight) / kButtonSize.height)) {}
 

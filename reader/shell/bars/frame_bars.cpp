@@ -32,7 +32,7 @@ ZRECT MoveOntoScreen(ZRECT rect, ZPOINT fallbackPosition) {
 
 }  // namespace
 
-FrameBars::FrameBars(ZWND frame, std::function<std::string(uint32_t)> getToolTip)
+ToolbarManager::ToolbarManager(ZWND frame, std::function<std::string(uint32_t)> getToolTip)
     : host_{frame, {}, std::move(getToolTip), [this](CToolBar* bar, ZPOINT at) { Track(bar, at); }} {
   Wnd_RegisterClass({.name = kStripClass, .procedure = Wnd_CallDefault, .background = SystemColor::kFace});
   for (const DockSide side : kDockSides) {
@@ -40,13 +40,13 @@ FrameBars::FrameBars(ZWND frame, std::function<std::string(uint32_t)> getToolTip
   }
 }
 
-FrameBars::~FrameBars() {
+ToolbarManager::~ToolbarManager() {
   bars_.clear();
   for (const auto& [bar, frame] : floatFrames_) Wnd_Destroy(frame);
   for (const ZWND strip : strips_) Wnd_Destroy(strip);
 }
 
-CToolBar* FrameBars::CreateToolBar(ToolBarSettings settings) {
+CToolBar* ToolbarManager::CreateToolBar(ToolBarSettings settings) {
   settings.name =
       settings.name.empty() ? MakeUnusedToolBarName() : MakeUnusedToolBarName(settings.name, nullptr);
   CToolBar* bar = bars_.emplace_back(std::make_unique<CToolBar>(host_, settings)).get();
@@ -57,7 +57,7 @@ CToolBar* FrameBars::CreateToolBar(ToolBarSettings settings) {
 // Docks the toolbars row by row, because a stored position only makes sense if the toolbars in the rows
 // before it are already there. The settings don't always contain the toolbars in this order, because several
 // instances of the reader can change them.
-void FrameBars::CreateToolBars(std::vector<ToolBarSettings> settings) {
+void ToolbarManager::CreateToolBars(std::vector<ToolBarSettings> settings) {
   std::ranges::stable_sort(settings, {}, [](const ToolBarSettings& bar) {
     const auto [x, y] = bar.side == kFloating ? ZPOINT{} : bar.position;
     return IsVertical(bar.side) ? std::pair(x, y) : std::pair(y, x);
@@ -65,15 +65,15 @@ void FrameBars::CreateToolBars(std::vector<ToolBarSettings> settings) {
   for (ToolBarSettings& bar : settings) CreateToolBar(std::move(bar));
 }
 
-std::string FrameBars::MakeUnusedToolBarName() const {
+std::string ToolbarManager::MakeUnusedToolBarName() const {
   for (int number = 1;; ++number) {
     const std::string name = uikit::FormatResourceString(msg::kNewToolBarName) + std::to_string(number);
     if (!IsNameTaken(name, nullptr)) return name;
   }
 }
 
-std::string FrameBars::MakeUnusedToolBarName(std::string_view preferredName,
-                                             const CToolBar* ignoredBar) const {
+std::string ToolbarManager::MakeUnusedToolBarName(std::string_view preferredName,
+                                                  const CToolBar* ignoredBar) const {
   std::string name(preferredName);
   for (int number = 2; IsNameTaken(name, ignoredBar); ++number) {
     const std::string ending = ' ' + std::to_string(number);
@@ -84,30 +84,30 @@ std::string FrameBars::MakeUnusedToolBarName(std::string_view preferredName,
 
 // Reports whether another toolbar has this name, either on the screen or in the settings. The two can differ,
 // because default toolbars are stored under their English names and displayed in the user's language.
-bool FrameBars::IsNameTaken(std::string_view name, const CToolBar* ignoredBar) const {
+bool ToolbarManager::IsNameTaken(std::string_view name, const CToolBar* ignoredBar) const {
   return std::ranges::any_of(bars_, [&](const auto& bar) {
     return bar.get() != ignoredBar && (platform::EqualNoCase(bar->GetDisplayName(), name) ||
                                        platform::EqualNoCase(bar->Settings().name, name));
   });
 }
 
-void FrameBars::DestroyToolBar(CToolBar* bar) {
+void ToolbarManager::DestroyToolBar(CToolBar* bar) {
   ShowControlBar(bar, false);
   std::erase_if(bars_, [&](const auto& one) { return one.get() == bar; });
 }
 
-void FrameBars::RenameToolBar(CToolBar* bar, std::string_view name) {
+void ToolbarManager::RenameToolBar(CToolBar* bar, std::string_view name) {
   bar->SetName(MakeUnusedToolBarName(name, bar));
   if (bar->IsFloating()) LayOutFloatingToolBar(bar, bar->GetFloatingLayout());
 }
 
-std::vector<CToolBar*> FrameBars::GetToolBars() const {
+std::vector<CToolBar*> ToolbarManager::GetToolBars() const {
   std::vector<CToolBar*> bars;
   for (const auto& bar : bars_) bars.push_back(bar.get());
   return bars;
 }
 
-std::vector<ToolBarSettings> FrameBars::Settings() const {
+std::vector<ToolBarSettings> ToolbarManager::Settings() const {
   std::vector<ToolBarSettings> all;
   for (const auto& bar : bars_) {
     if (!bar->visible) all.push_back(bar->Settings());
@@ -122,7 +122,7 @@ std::vector<ToolBarSettings> FrameBars::Settings() const {
   return all;
 }
 
-void FrameBars::ShowControlBar(CToolBar* bar, bool show) {
+void ToolbarManager::ShowControlBar(CToolBar* bar, bool show) {
   if (show == bar->visible) return;
   if (show)
     return bar->side == kFloating ? FloatControlBar(bar, bar->position)
@@ -133,7 +133,7 @@ void FrameBars::ShowControlBar(CToolBar* bar, bool show) {
   RecalcLayout();
 }
 
-void FrameBars::DockControlBar(CToolBar* bar, DockSide side, ZPOINT point) {
+void ToolbarManager::DockControlBar(CToolBar* bar, DockSide side, ZPOINT point) {
   if (!bar->EnableDocking(side))
     return FloatControlBar(bar, Wnd_ToScreen(Mdi_ClientWindow(host_.frame), ZPOINT{}));
   DestroyFloatFrame(bar);
@@ -143,7 +143,7 @@ void FrameBars::DockControlBar(CToolBar* bar, DockSide side, ZPOINT point) {
   Wnd_Show(bar->Window());
 }
 
-void FrameBars::FloatControlBar(CToolBar* bar, ZPOINT corner) {
+void ToolbarManager::FloatControlBar(CToolBar* bar, ZPOINT corner) {
   dock_.Remove(bar);
   bar->side = kFloating;
   bar->position = corner;
@@ -163,7 +163,7 @@ void FrameBars::FloatControlBar(CToolBar* bar, ZPOINT corner) {
   RecalcLayout();
 }
 
-void FrameBars::LayOutFloatingToolBar(CToolBar* bar, BarLayout layout) {
+void ToolbarManager::LayOutFloatingToolBar(CToolBar* bar, ToolbarLayout layout) {
   const ZWND frame = floatFrames_.at(bar);
   const ZSIZE size = bar->GetWindowSize(layout);
   bar->Commit(std::move(layout));
@@ -178,7 +178,7 @@ void FrameBars::LayOutFloatingToolBar(CToolBar* bar, BarLayout layout) {
   Wnd_Invalidate(frame);
 }
 
-void FrameBars::DestroyFloatFrame(CToolBar* bar) {
+void ToolbarManager::DestroyFloatFrame(CToolBar* bar) {
   const auto floating = floatFrames_.extract(bar);
   if (!floating) return;
   Wnd_Show(bar->Window(), false);
@@ -186,7 +186,7 @@ void FrameBars::DestroyFloatFrame(CToolBar* bar) {
   Wnd_Destroy(floating.mapped());
 }
 
-void FrameBars::Refresh(CToolBar* bar) {
+void ToolbarManager::Refresh(CToolBar* bar) {
   bar->FixupToolBar();
   if (bar->IsFloating()) return LayOutFloatingToolBar(bar, bar->GetFloatingLayout());
   if (!bar->IsDocked()) return;
@@ -199,7 +199,7 @@ void FrameBars::Refresh(CToolBar* bar) {
   RecalcLayout();
 }
 
-void FrameBars::OnFrameShown() {
+void ToolbarManager::OnFrameShown() {
   frameIsShown_ = true;
   RecalcLayout();
   for (const auto& bar : bars_) {
@@ -207,11 +207,11 @@ void FrameBars::OnFrameShown() {
   }
 }
 
-void FrameBars::IgnoreInput(bool ignore) {
+void ToolbarManager::IgnoreInput(bool ignore) {
   for (const auto& [bar, frame] : floatFrames_) Wnd_IgnoreInput(frame, ignore);
 }
 
-void FrameBars::RecalcLayout() {
+void ToolbarManager::RecalcLayout() {
   if (!frameIsShown_) return;
   const ZRECT area = Mdi_AvailableArea(host_.frame);
   dock_.SetFrameArea({host_.units.ToUnits(area.Width()), host_.units.ToUnits(area.Height())});
@@ -231,9 +231,9 @@ void FrameBars::RecalcLayout() {
 // the strips and the client window. The size of this area is usually not a whole number of units. Therefore,
 // positions to the right of the client window or below it are measured from the right or bottom edge of the
 // area.
-ZRECT FrameBars::InPixels(const ZRECT& part) const {
+ZRECT ToolbarManager::InPixels(const ZRECT& part) const {
   const ZRECT area = Mdi_AvailableArea(host_.frame), client = dock_.GetClientRect();
-  const BarUnits& units = host_.units;
+  const ToolbarUnits& units = host_.units;
   const auto x = [&](int32_t at) {
     return at < client.right ? area.left + units.ToPixels(at)
                              : area.right - units.ToPixels(units.ToUnits(area.Width()) - at);
@@ -246,21 +246,21 @@ ZRECT FrameBars::InPixels(const ZRECT& part) const {
           std::max(y(part.top), y(part.bottom))};
 }
 
-DockSide FrameBars::GetDockSideAt(ZPOINT point) const {
+DockSide ToolbarManager::GetDockSideAt(ZPOINT point) const {
   return dock_.HitTest(
       host_.units.ToUnits(Wnd_FromScreen(host_.frame, point) - Mdi_AvailableArea(host_.frame).TopLeft()));
 }
 
-ZPOINT FrameBars::ToStripCoordinates(DockSide side, ZPOINT point) const {
+ZPOINT ToolbarManager::ToStripCoordinates(DockSide side, ZPOINT point) const {
   return host_.units.ToUnits(Wnd_FromScreen(host_.frame, point) -
                              InPixels(dock_.GetStripRect(side)).TopLeft());
 }
 
-ZRECT FrameBars::GetOuterRect(const CToolBar& bar) const {
+ZRECT ToolbarManager::GetOuterRect(const CToolBar& bar) const {
   return Wnd_GetScreenRect(bar.IsFloating() ? floatFrames_.at(&bar) : bar.Window());
 }
 
-CToolBar* FrameBars::FindToolBarAt(ZPOINT point) const {
+CToolBar* ToolbarManager::FindToolBarAt(ZPOINT point) const {
   CToolBar* found = nullptr;
   for (const auto& bar : bars_) {
     if (bar->visible && GetOuterRect(*bar).Contains(point) && (!found || bar->IsFloating()))

@@ -11,12 +11,12 @@
 
 namespace reader::shell {
 
-class FrameBars {
+class ToolbarManager {
  public:
-  FrameBars(ZWND frame, std::function<std::string(uint32_t command)> getToolTip);
-  ~FrameBars();
-  FrameBars(const FrameBars&) = delete;
-  FrameBars& operator=(const FrameBars&) = delete;
+  ToolbarManager(ZWND frame, std::function<std::string(uint32_t command)> getToolTip);
+  ~ToolbarManager();
+  ToolbarManager(const ToolbarManager&) = delete;
+  ToolbarManager& operator=(const ToolbarManager&) = delete;
 
   // Creates a toolbar, and displays it if `settings.visible` is true. A toolbar without a name gets one that
   // isn't used yet.
@@ -64,7 +64,7 @@ class FrameBars {
   ZPOINT ToStripCoordinates(DockSide side, ZPOINT point) const;
   ZRECT InPixels(const ZRECT& partOfArea) const;
   ZRECT GetOuterRect(const CToolBar& bar) const;
-  void LayOutFloatingToolBar(CToolBar* bar, BarLayout layout);
+  void LayOutFloatingToolBar(CToolBar* bar, ToolbarLayout layout);
   void DestroyFloatFrame(CToolBar* bar);
   std::string MakeUnusedToolBarName() const;
   // Adds a number to the preferred name, as in "Mine 2", if a toolbar other than `ignoredBar` already has

@@ -20,13 +20,13 @@ std::vector<BarItem> Items(std::string_view text) {
   return items;
 }
 
-std::string Rows(std::string_view text, const BarLayout& layout) {
+std::string Rows(std::string_view text, const ToolbarLayout& layout) {
   std::string rows;
   for (size_t i = 0; i < text.size(); ++i) rows.append(1, text[i]).append(layout.endsRow[i] ? "/" : "");
   return rows;
 }
 
-TEST(BarLayout, WrapsAtSeparatorsAndBalancesRows) {
+TEST(ToolbarLayout, WrapsAtSeparatorsAndBalancesRows) {
   const struct {
     const char* items;
     int32_t width;
@@ -41,19 +41,19 @@ TEST(BarLayout, WrapsAtSeparatorsAndBalancesRows) {
       {"b-C-b", 40, "b-/C-/b", {102, 76}},
   };
   for (const auto& one : cases) {
-    const BarLayout layout = LayOutItemsForWidth(Items(one.items), one.width);
+    const ToolbarLayout layout = LayOutItemsForWidth(Items(one.items), one.width);
     EXPECT_EQ(Rows(one.items, layout), one.rows);
     EXPECT_EQ(layout.size, one.size) << one.rows;
   }
   EXPECT_EQ(Rows("bbbbbb", LayOutItemsForHeight(Items("bbbbbb"), 70)), "bb/bb/bb");
 
-  const BarLayout wrapped = LayOutItemsForWidth(Items("bb-bbb"), 100);
+  const ToolbarLayout wrapped = LayOutItemsForWidth(Items("bb-bbb"), 100);
   EXPECT_EQ(PointToIndex(wrapped, {30, 5}, false), 1);
   EXPECT_EQ(PointToIndex(wrapped, {30, 35}, false), 4);
   EXPECT_EQ(PointToIndex(wrapped, {90, 35}, false), 6);
 }
 
-TEST(BarLayout, KeepsRowsWhenLaidOutAgain) {
+TEST(ToolbarLayout, KeepsRowsWhenLaidOutAgain) {
   std::mt19937 random(7);
   for (int round = 0; round < 3000; ++round) {
     std::vector<BarItem> items(1);
@@ -63,7 +63,7 @@ TEST(BarLayout, KeepsRowsWhenLaidOutAgain) {
       items.push_back(kind == 0 ? BarItem{BarItem::kControl, static_cast<int32_t>(30 + random() % 200)}
                                 : BarItem{});
     }
-    const BarLayout layout =
+    const ToolbarLayout layout =
         round % 2 ? LayOutItemsForWidth(items, random() % 500) : LayOutItemsForHeight(items, random() % 300);
     ASSERT_EQ(LayOutItemsForWidth(items, layout.size.width), layout) << round;
     for (const ZRECT& place : layout.itemRects)

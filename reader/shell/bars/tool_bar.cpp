@@ -223,7 +223,7 @@ std::vector<BarItem> CToolBar::GetItems() const {
   return items;
 }
 
-void CToolBar::Commit(BarLayout layout) {
+void CToolBar::Commit(ToolbarLayout layout) {
   layout_ = std::move(layout);
   width_ = layout_.size.width;
   for (size_t i = 0; i < GetCount(); ++i) Wnd_Move(entries_[i].window, GetRectInWindow(i));
@@ -236,7 +236,7 @@ ZSIZE CToolBar::LayOutForSide(DockSide newSide) {
   return layout_.size;
 }
 
-ZSIZE CToolBar::GetWindowSize(const BarLayout& layout) const {
+ZSIZE CToolBar::GetWindowSize(const ToolbarLayout& layout) const {
   return host_.units.ToPixels(
       ZRECT::FromPositionAndSize({}, layout.size).Inflated(kBarMargin.x, kBarMargin.y).Size());
 }

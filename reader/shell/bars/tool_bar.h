@@ -18,7 +18,7 @@ class CToolBar : public CControlBar {
  public:
   struct Host {
     ZWND frame;  // receives the commands
-    BarUnits units;
+    ToolbarUnits units;
     // Returns an empty string if the command has no tool tip.
     std::function<std::string(uint32_t command)> getToolTip;
     // Called when the user presses the left mouse button on the toolbar, but not on one of its buttons or
@@ -38,7 +38,7 @@ class CToolBar : public CControlBar {
 
   // Inserts a command, or a separator if `command` is 0. Returns false if the command is unknown or can't be
   // used in a toolbar. After you have inserted, deleted or moved items, update the layout with
-  // `FrameBars::Refresh`.
+  // `ToolbarManager::Refresh`.
   bool Insert(size_t index, uint32_t command);
   void Delete(size_t index);
   void Move(size_t from, size_t to);
@@ -60,12 +60,12 @@ class CToolBar : public CControlBar {
 
   std::vector<BarItem> GetItems() const;
   // Arranges the items according to this layout. `GetFloatingLayout` later uses the width of this layout.
-  void Commit(BarLayout layout);
-  BarLayout GetFloatingLayout() const {
+  void Commit(ToolbarLayout layout);
+  ToolbarLayout GetFloatingLayout() const {
     return LayOutItemsForWidth(GetItems(), width_ > 0 ? width_ : kSingleRow);
   }
   ZSIZE LayOutForSide(DockSide side) override;
-  ZSIZE GetWindowSize(const BarLayout& layout) const;  // in pixels, including the margin
+  ZSIZE GetWindowSize(const ToolbarLayout& layout) const;  // in pixels, including the margin
 
   // Updates all buttons and controls. `getState` returns the state of a command. The second argument is the
   // command's control, or null for a button.
@@ -90,7 +90,7 @@ class CToolBar : public CControlBar {
   std::string name_;
   int32_t width_;
   std::vector<Entry> entries_;
-  BarLayout layout_;
+  ToolbarLayout layout_;
 };
 
 }  // namespace reader::shell

@@ -14,14 +14,14 @@ namespace {
 using namespace desk;
 
 struct Panel {
-  CommandCells cells;
+  DraggableCommandList cells;
   uint32_t pointedAt = 0;
 };
 
 ZRECT CellRect(ZWND window, size_t index) {
   constexpr int32_t kMargin = 10;
   constexpr ZSIZE kPitch{28, 26};
-  const BarUnits units;
+  const ToolbarUnits units;
   const int32_t room = units.ToUnits(Wnd_GetClientRect(window).Width()) - kMargin - kButtonSize.width;
   const int32_t columns = std::max(room, 0) / kPitch.width + 1, at = static_cast<int32_t>(index);
   return units.ToPixels(ZRECT::FromPositionAndSize(
@@ -93,7 +93,7 @@ void CommandCells_Register() {
       {.name = "BrixaCommandCells", .procedure = CommandCells_WindowProc, .background = SystemColor::kFace});
 }
 
-void CommandCells_SetCells(ZWND window, CommandCells cells) {
+void CommandCells_SetCells(ZWND window, DraggableCommandList cells) {
   if (Panel* panel = Wnd_GetDataAs<Panel>(window)) *panel = {std::move(cells)};
   Wnd_Invalidate(window);
 }

@@ -9,7 +9,7 @@
 
 namespace reader::shell {
 
-struct CommandCells {
+struct DraggableCommandList {
   std::vector<uint32_t> commands;
   std::function<void(uint32_t command)> onHover;  // `command` is 0 if the mouse pointer isn't over a command
   std::function<void(uint32_t command)> onRightClick;
@@ -18,6 +18,6 @@ struct CommandCells {
 
 // Registers the window class "BrixaCommandCells".
 void CommandCells_Register();
-void CommandCells_SetCells(ZWND window, CommandCells cells);
+void CommandCells_SetCells(ZWND window, DraggableCommandList cells);
 
 }  // namespace reader::shell

@@ -110,7 +110,7 @@ void CustomUIDialog(ZWND parent, const std::vector<tagMENUINFO>& menus, uint32_t
   CommandCells_Register();
   const std::unique_ptr<uikit::CZRPage> pages[] = {MakeToolBarsPage(), MakeMenusPage(menus),
                                                    MakeKeyboardPage()};
-  Sheet sheet{
+  PropertySheet sheet{
       .caption = uikit::FastString(msg::kCustomizeCaption), .hasApply = false, .blocksOtherWindows = false};
   for (size_t bit = 0; bit < std::size(pages); ++bit) {
     if (mask >> bit & 1) sheet.pages.push_back(pages[bit]->Page());

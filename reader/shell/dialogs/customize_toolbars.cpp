@@ -66,7 +66,7 @@ class ToolBarsPage : public CustomizePage {
     for (CToolBar* bar : bars_.GetToolBars()) bar->EnableAllItems();
   }
 
-  FrameBars& bars_ = *GetFrameState().bars;
+  ToolbarManager& bars_ = *GetFrameState().bars;
   Subscription mouse_;
   bool editing_ = false;
 };

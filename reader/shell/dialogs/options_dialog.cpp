@@ -274,7 +274,7 @@ tagOPTIONS Options_Get(ZWND view) {
 
 bool Options_Dialog(ZWND parent, tagOPTIONS* options) {
   static int startPage = 0;
-  Sheet sheet{.caption = uikit::FastString(msg::kOptionsCaption), .hasApply = false};
+  PropertySheet sheet{.caption = uikit::FastString(msg::kOptionsCaption), .hasApply = false};
   std::deque<OptionsPage> pages;
   for (size_t bit = 0; bit < std::size(kPages); ++bit) {
     if (options->pages >> bit & 1) sheet.pages.push_back(pages.emplace_back(kPages[bit], options).Page());

@@ -98,7 +98,7 @@ class CToolBarsDlg : public uikit::CZRDialog {
 
   CToolBar* BarAt(int index) const { return reinterpret_cast<CToolBar*>(List_Data(Window(), kBars, index)); }
 
-  FrameBars& bars_ = *GetFrameState().bars;
+  ToolbarManager& bars_ = *GetFrameState().bars;
 };
 
 }  // namespace

@@ -193,7 +193,7 @@ bool Frame_Initialize(const uikit::Key* key, ZWNDPROC procedure) {
 
   tagFRAME& frame = GetFrameState();
   frame = {.window = window, .settings = std::move(*settings), .activeView = window};
-  frame.bars = std::make_unique<FrameBars>(window, GetToolTip);
+  frame.bars = std::make_unique<ToolbarManager>(window, GetToolTip);
   frame.bars->CreateToolBars(frame.settings.toolBars);
   Frame_UpdateMenu();
   Frame_ShowStatusBar(Preferences().showStatusBar);

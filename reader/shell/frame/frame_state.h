@@ -26,7 +26,7 @@ struct tagFRAME {
   ZRFRAMEMGR settings;
   // The settings at the time when the frame was first displayed.
   ZRFRAMEMGR initialSettings;
-  std::unique_ptr<FrameBars> bars;
+  std::unique_ptr<ToolbarManager> bars;
   std::optional<tagPZRMENU> shownMenu;
   bool isOfferingCommands = false;  // see Frame_IsOfferingCommands
 

@@ -19,8 +19,8 @@ namespace reader {
 using namespace desk;
 using namespace test;
 
-StandInView& test::GetStandInView() {
-  static StandInView standIn;
+MockView& test::GetStandInView() {
+  static MockView standIn;
   return standIn;
 }
 

@@ -12,7 +12,7 @@
 
 namespace reader::test {
 
-struct StandInView {
+struct MockView {
   std::vector<std::string> log;  // such as "open a.tav", "query love", "end view"
   std::string failingStep;       // the startup step that must fail, such as "view"
   bool mayClose = true;
@@ -30,6 +30,6 @@ struct StandInView {
   tagPAGEMARGINS margins{};
   tagTAVCREATEOPTIONSA created{};
 };
-StandInView& GetStandInView();
+MockView& GetStandInView();
 
 }  // namespace reader::test

@@ -165,7 +165,7 @@ class CHitListLayout : public uikit::CZRPage {
 
 void HitListPropertySheet(ZWND owner, tagTAV* infobase, ZWND hitList) {
   CHitListLayout page(infobase, hitList);
-  Sheet sheet{uikit::FastString(msg::kHitListProperties), {page.Page()}};
+  PropertySheet sheet{uikit::FastString(msg::kHitListProperties), {page.Page()}};
   Sheet_Run(&sheet, owner);
 }
 

@@ -64,7 +64,8 @@ class CAppendPage : public uikit::CZRPage {
 
 std::optional<uint32_t> GetReconcileOptions(ZWND owner, uint32_t options) {
   CAppendPage page(options & ((1 << kVersions) - 1));
-  Sheet sheet{.caption = uikit::FastString(msg::kReconcileShadow), .pages = {page.Page()}, .hasApply = false};
+  PropertySheet sheet{
+      .caption = uikit::FastString(msg::kReconcileShadow), .pages = {page.Page()}, .hasApply = false};
   if (Sheet_Run(&sheet, owner) != kIdOk) return std::nullopt;
   return page.Options();
 }

@@ -145,7 +145,7 @@ bool ConfirmUnprotectedCopy(ZWND window) {
                               desk::kBoxOkCancel | desk::kIconWarning) == desk::kIdOk;
 }
 
-bool ExportFile(const tagTAVVIEW& view, const ToolList& tools, const ExportChoice& choice) {
+bool ExportFile(const tagTAVVIEW& view, const ImportExportFilterList& tools, const ExportChoice& choice) {
   const auto fail = [&](std::string_view reason) {
     return Brevio_Fail(msg::kExportFailed, {platform::GetFileName(choice.path), reason});
   };
@@ -200,7 +200,7 @@ EXECUTE_PROC(TavView_DoExport) {
   if (count.view == 0) return 1;
 
   std::string error;
-  const std::optional<ToolList> tools = ListTools(FLTTYPE_TO, &error);
+  const std::optional<ImportExportFilterList> tools = ListTools(FLTTYPE_TO, &error);
   if (!tools) return Brevio_Fail(msg::kCannotPrepareExport, {error});
   const ExportOptions offer{.folder = Frame_GetCurrentDirectory(),
                             .hasSelection = Document_IsSelection(view->document) != 0,

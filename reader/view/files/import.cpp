@@ -40,7 +40,7 @@ bool IsUtf16File(const std::string& path) {
 
 // Returns the import filter for the chosen file. If there is none, sets the current error and returns
 // nullopt.
-std::optional<std::string> ChooseFilter(const ToolList& tools, const desk::FileDialog& chosen) {
+std::optional<std::string> ChooseFilter(const ImportExportFilterList& tools, const desk::FileDialog& chosen) {
   const std::string name = platform::GetFileName(chosen.path);
   std::error_code unknown;
   if (std::filesystem::file_size(chosen.path, unknown) == 0 && !unknown)
@@ -59,8 +59,8 @@ std::optional<std::string> ChooseFilter(const ToolList& tools, const desk::FileD
   return std::nullopt;
 }
 
-bool ImportFile(const tagTAVVIEW& view, const ToolList& tools, const std::string& filter,
-                const std::string& path, FilterErrorLog* errors, ImportedRecords* imported) {
+bool ImportFile(const tagTAVVIEW& view, const ImportExportFilterList& tools, const std::string& filter,
+                const std::string& path, FilterErrorLog* errors, ImportedRecordInserter* imported) {
   const std::string name = platform::GetFileName(path);
   const Progress progress = StartProgressDialog(
       Frame_GetWindow(), nullptr, FormatResourceString(msg::kImporting, {name}), FastString(msg::kImport));
@@ -84,7 +84,7 @@ EXECUTE_PROC(TavView_DoImport) {
   const ZWND window = view->window;
 
   std::string error;
-  const std::optional<ToolList> tools = ListTools(FLTTYPE_FROM, &error);
+  const std::optional<ImportExportFilterList> tools = ListTools(FLTTYPE_FROM, &error);
   if (!tools) return Brevio_SetError(error), 0;
   desk::FileDialog request{
       .title = FastString(msg::kImport),
@@ -113,7 +113,7 @@ EXECUTE_PROC(TavView_DoImport) {
   // refreshed.
   Document_SetUpdate(view->document, 0);
   FilterErrorLog errors(tools->session.get(), FLTLOG_WARNING);
-  ImportedRecords imported;
+  ImportedRecordInserter imported;
   bool succeeded = ImportFile(*view, *tools, *filter, request.path, &errors, &imported);
   {
     const desk::WaitCursor waiting;

@@ -17,7 +17,7 @@ std::string Take(const char** texts) {
   return text;
 }
 
-bool Fill(const char* type, ToolList* tools) {
+bool Fill(const char* type, ImportExportFilterList* tools) {
   tagTOOLSESSION* session = nullptr;
   if (TavFlt_BeginToolSession(g_pSession, nullptr, Brevio_GetLocale(), &session) != 0) return false;
   tools->session.reset(session);
@@ -39,16 +39,16 @@ bool Fill(const char* type, ToolList* tools) {
 
 }  // namespace
 
-std::optional<ToolList> ListTools(const char* toolType, std::string* error) {
+std::optional<ImportExportFilterList> ListTools(const char* toolType, std::string* error) {
   const desk::WaitCursor waiting;
-  ToolList tools;
+  ImportExportFilterList tools;
   const bool isListed = Fill(toolType, &tools);
   if (isListed && !std::ranges::all_of(tools.keys, &std::string::empty)) return tools;
   *error = isListed ? uikit::FastString(msg::kNoFilterInstalled) : TavFlt_GetErrorA();
   return std::nullopt;
 }
 
-std::optional<std::string> DetectFilter(const ToolList& tools, const std::string& path) {
+std::optional<std::string> DetectFilter(const ImportExportFilterList& tools, const std::string& path) {
   std::vector<std::string> keys = tools.keys;
   std::erase(keys, "");
   std::vector<char*> candidates;

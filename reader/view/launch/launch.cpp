@@ -56,7 +56,7 @@ std::string ConvertArgument(const std::string& argument, const LinkFolders& fold
                       : std::filesystem::path(file).lexically_normal().string();
 }
 
-LaunchTarget Found(LaunchTarget::Kind kind, const std::string& path) {
+ExternalLinkTarget Found(ExternalLinkTarget::Kind kind, const std::string& path) {
   return {kind, std::filesystem::absolute(path).lexically_normal(), {}};
 }
 
@@ -92,7 +92,7 @@ std::string PathOfFileAddress(std::string_view address) {
 
 }  // namespace
 
-LaunchTarget ResolveProgramLink(std::string_view commandLine, const LinkFolders& folders) {
+ExternalLinkTarget ResolveProgramLink(std::string_view commandLine, const LinkFolders& folders) {
   // Split the command line before replacing variables. Otherwise, a folder name with blanks or quotation
   // marks would be split into several arguments.
   const std::vector<std::string> words = platform::SplitCommandLine(commandLine);
@@ -102,32 +102,33 @@ LaunchTarget ResolveProgramLink(std::string_view commandLine, const LinkFolders&
   std::string path = FindWithVariables(words[0], folders);
   if (path.empty()) path = FindLinkedFile(name, folders);
   if (path.empty() && name.find_first_of("/\\") == name.npos) path = platform::FindProgram(name);
-  if (path.empty()) return {LaunchTarget::kMissing, name, {}};
-  if (!IsProgram(path)) return Found(LaunchTarget::kFile, path);
+  if (path.empty()) return {ExternalLinkTarget::kMissing, name, {}};
+  if (!IsProgram(path)) return Found(ExternalLinkTarget::kFile, path);
 
-  LaunchTarget launch = Found(LaunchTarget::kProgram, path);
+  ExternalLinkTarget launch = Found(ExternalLinkTarget::kProgram, path);
   for (size_t i = 1; i < words.size(); ++i) launch.arguments.push_back(ConvertArgument(words[i], folders));
   return launch;
 }
 
-LaunchTarget ResolveWebLink(std::string_view address, const LinkFolders& folders) {
+ExternalLinkTarget ResolveWebLink(std::string_view address, const LinkFolders& folders) {
   address = address.substr(0, address.find_last_not_of(' ') + 1);
   address.remove_prefix(std::min(address.find_first_not_of(' '), address.size()));
   const auto isControl = [](char c) { return static_cast<uint8_t>(c) < ' ' || c == '\x7F'; };
   if (address.empty() || address[0] == '-' || std::ranges::any_of(address, isControl)) return {};
 
   if (common::ToAsciiLower(address).starts_with("www."))
-    return {LaunchTarget::kAddress, "http://" + AsUtf8(address), {}};
+    return {ExternalLinkTarget::kAddress, "http://" + AsUtf8(address), {}};
   const std::string scheme = GetScheme(address);
   if (scheme == "http" || scheme == "https" || scheme == "ftp" || scheme == "mailto")
-    return {LaunchTarget::kAddress, AsUtf8(address), {}};
-  if (!scheme.empty() && scheme != "file") return {LaunchTarget::kUnusualAddress, AsUtf8(address), {}};
+    return {ExternalLinkTarget::kAddress, AsUtf8(address), {}};
+  if (!scheme.empty() && scheme != "file") return {ExternalLinkTarget::kUnusualAddress, AsUtf8(address), {}};
 
   const std::string name = PathOfFileAddress(address);
   // Without a scheme, the text may also be an ordinary path, in which "%" and "#" have no special meaning.
   std::string path = scheme.empty() ? FindLinkedFile(address, folders) : "";
   if (path.empty()) path = FindLinkedFile(name, folders);
-  return path.empty() ? LaunchTarget{LaunchTarget::kMissing, name, {}} : Found(LaunchTarget::kFile, path);
+  return path.empty() ? ExternalLinkTarget{ExternalLinkTarget::kMissing, name, {}}
+                      : Found(ExternalLinkTarget::kFile, path);
 }
 
 std::string ConvertPathVariables(std::string_view text, const LinkFolders& folders) {

@@ -8,7 +8,7 @@
 
 namespace reader {
 
-struct LaunchTarget {
+struct ExternalLinkTarget {
   enum Kind {
     kRejected,        // empty, or could be mistaken for something else, such as a command-line option
     kMissing,         // `target` is the name that wasn't found
@@ -22,7 +22,7 @@ struct LaunchTarget {
   std::string target;  // a full path or an address
   std::vector<std::string> arguments;
 
-  bool operator==(const LaunchTarget&) const = default;
+  bool operator==(const ExternalLinkTarget&) const = default;
 };
 
 // Folders without a separator at the end.
@@ -33,8 +33,8 @@ struct LinkFolders {
   std::string program;
 };
 
-LaunchTarget ResolveProgramLink(std::string_view commandLine, const LinkFolders& folders);
-LaunchTarget ResolveWebLink(std::string_view address, const LinkFolders& folders);
+ExternalLinkTarget ResolveProgramLink(std::string_view commandLine, const LinkFolders& folders);
+ExternalLinkTarget ResolveWebLink(std::string_view address, const LinkFolders& folders);
 
 // Replaces "%%" with the first of the infobase's folders and "%?" with the program's folder, each followed by
 // "/".

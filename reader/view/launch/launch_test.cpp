@@ -28,7 +28,7 @@ class Launches : public platform::TestFolder {
     fs::permissions(path, fs::perms::owner_all);
   }
 
-  static std::string DescribeTarget(const LaunchTarget& launch) {
+  static std::string DescribeTarget(const ExternalLinkTarget& launch) {
     constexpr const char* kKinds[] = {"refused", "missing", "program", "file", "address", "unusual"};
     std::string description = kKinds[launch.kind] + (launch.target.empty() ? "" : " " + launch.target);
     for (const std::string& argument : launch.arguments) description += "|" + argument;

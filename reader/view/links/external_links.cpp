@@ -44,7 +44,7 @@ std::string WithVisibleControls(std::string_view text) {
   return shown;
 }
 
-bool Confirm(ZWND owner, uint32_t question, const LaunchTarget& launch) {
+bool Confirm(ZWND owner, uint32_t question, const ExternalLinkTarget& launch) {
   enum { kTarget = 100, kArguments };
   std::string arguments;
   for (const std::string& argument : launch.arguments)
@@ -79,7 +79,7 @@ bool OpenAddress(const std::string& address) {
          Brevio_Fail(msg::kCannotOpenAddress, {address, result.error});
 }
 
-bool StartProgram(const LaunchTarget& launch) {
+bool StartProgram(const ExternalLinkTarget& launch) {
   platform::ProgramCall call{launch.arguments, platform::GetDir(launch.target)};
   call.arguments.insert(call.arguments.begin(), launch.target);
   const ProgramResult result = platform::StartProgram(call);
@@ -88,21 +88,21 @@ bool StartProgram(const LaunchTarget& launch) {
 }
 
 // All targets of web and program links are opened here, so that the user's confirmation can't be bypassed.
-bool Start(ZWND view, const LaunchTarget& launch, LinkType type) {
+bool Start(ZWND view, const ExternalLinkTarget& launch, LinkType type) {
   const ZWND owner = GetDialogOwner(view);
   switch (launch.kind) {
-    case LaunchTarget::kRejected:
+    case ExternalLinkTarget::kRejected:
       break;
-    case LaunchTarget::kMissing:
+    case ExternalLinkTarget::kMissing:
       return Brevio_Fail(type == LinkType::kWeb ? msg::kFileOrAddressNotFound : msg::kProgramOrFileNotFound,
                          {launch.target});
-    case LaunchTarget::kProgram:
+    case ExternalLinkTarget::kProgram:
       return Confirm(owner, kStartProgramDialog, launch) && StartProgram(launch);
-    case LaunchTarget::kAddress:
+    case ExternalLinkTarget::kAddress:
       return OpenAddress(launch.target);
-    case LaunchTarget::kUnusualAddress:
+    case ExternalLinkTarget::kUnusualAddress:
       return Confirm(owner, kOpenAddressDialog, launch) && OpenAddress(launch.target);
-    case LaunchTarget::kFile: {
+    case ExternalLinkTarget::kFile: {
       const int32_t result = ZrCtrl_OpenFile(owner, launch.target.c_str());
       return result != ZRCTRL_CANCELLED && uikit::CheckControlResult(result);
     }

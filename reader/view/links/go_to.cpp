@@ -101,7 +101,7 @@ class CGoToDlg : public uikit::CZRDialog {
 
   tagTAV* const infobase_;
   const uint32_t count_, current_;
-  std::optional<dialogs::NameList> destinations_;
+  std::optional<dialogs::NaturalSortIterator> destinations_;
   GoToPlace place_;
 };
 

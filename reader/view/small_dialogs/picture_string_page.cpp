@@ -14,11 +14,11 @@ constexpr size_t kPictureSize = 2048;
 
 }  // namespace
 
-PictureStringPage::PictureStringPage(tagTAV* infobase, uint32_t fieldType, uint32_t index,
-                                     std::function<bool(uint32_t)> apply)
+DateAndNumberFormatPage::DateAndNumberFormatPage(tagTAV* infobase, uint32_t fieldType, uint32_t index,
+                                                 std::function<bool(uint32_t)> apply)
     : CZRPage(149), infobase_(infobase), fieldType_(fieldType), index_(index), apply_(std::move(apply)) {}
 
-void PictureStringPage::OnInitDialog() {
+void DateAndNumberFormatPage::OnInitDialog() {
   List_SetColumns(Window(), kPictures,
                   {{GetString(msg::kPicture), kColumnWidth}, {GetString(msg::kExample), kColumnWidth}});
   char picture[kPictureSize], example[kPictureSize];
@@ -33,13 +33,13 @@ void PictureStringPage::OnInitDialog() {
   CZRPage::OnInitDialog();
 }
 
-void PictureStringPage::OnCommand(int id, int code) {
+void DateAndNumberFormatPage::OnCommand(int id, int code) {
   if (id != kPictures || code != kSelectionChanged) return;
   chosen_ = true;
   SetChanged();
 }
 
-bool PictureStringPage::OnApply() {
+bool DateAndNumberFormatPage::OnApply() {
   const int row = List_SelectedIndex(Window(), kPictures);
   if (!chosen_ || row == kNoItem || static_cast<uint32_t>(row) == index_) return true;
   if (!apply_(static_cast<uint32_t>(row))) return false;

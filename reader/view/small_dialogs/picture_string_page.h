@@ -9,12 +9,12 @@
 
 namespace reader {
 
-class PictureStringPage : public uikit::CZRPage {
+class DateAndNumberFormatPage : public uikit::CZRPage {
  public:
   // `index` is the display format that is selected initially. If the user selects another format, `apply` is
   // called with its index. If `apply` returns false, the dialog stays open.
-  PictureStringPage(tagTAV* infobase, uint32_t fieldType, uint32_t index,
-                    std::function<bool(uint32_t)> apply);
+  DateAndNumberFormatPage(tagTAV* infobase, uint32_t fieldType, uint32_t index,
+                          std::function<bool(uint32_t)> apply);
 
  private:
   void OnInitDialog() override;

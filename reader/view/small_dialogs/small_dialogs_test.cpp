@@ -77,7 +77,7 @@ TEST_F(SmallDialogs, ExpandToLevelStartsAtTheCurrentLevel) {
 TEST_F(SmallDialogs, FormatPageStaysOpenIfTheChoiceIsRejected) {
   constexpr uint32_t kDateField = 4;
   std::vector<uint32_t> applied;
-  PictureStringPage page(book_->infobase, kDateField, 1, [&](uint32_t index) {
+  DateAndNumberFormatPage page(book_->infobase, kDateField, 1, [&](uint32_t index) {
     applied.push_back(index);
     return applied.size() > 1;
   });
@@ -89,7 +89,7 @@ TEST_F(SmallDialogs, FormatPageStaysOpenIfTheChoiceIsRejected) {
     SavePng(sheet, "pictures");
     ClickControl(sheet, kIdOk);
   });
-  Sheet sheet{.pages = {page.Page()}};
+  PropertySheet sheet{.pages = {page.Page()}};
   EXPECT_EQ(Sheet_Run(&sheet, nullptr), kIdOk);
   EXPECT_THAT(applied, ElementsAre(2, 2));
 }

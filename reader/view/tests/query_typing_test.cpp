@@ -14,10 +14,10 @@ class QueryTypingTest : public ViewTest {
  protected:
   static std::string GetStoredText() {
     RequireSuccess(Document_Flush(Text()));
-    document::FragmentBuilder builder(document::TokenOrder::kRange);
+    document::TokenToRecordConverter builder(document::TokenOrder::kRange);
     RequireSuccess(Tav_ReadPageRecordsA(GetViewData().documentPage, 0,
                                         GetCount(GetViewData().documentPage).view,
-                                        document::FragmentBuilder::OnToken, &builder));
+                                        document::TokenToRecordConverter::OnToken, &builder));
     std::string all;
     const auto records = builder.FinishFragment();
     for (const document::Record& record : *records) all += DescribeText(record) + '\n';

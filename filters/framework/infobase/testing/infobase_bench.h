@@ -10,7 +10,7 @@
 
 namespace framework::infobase {
 
-class InfobaseBench : public flt::Bench {
+class InfobaseBench : public flt::FilterFixture {
  protected:
   InfobaseBench();
   ~InfobaseBench() override { Tav_Terminate(); }

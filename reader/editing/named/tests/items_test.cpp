@@ -23,7 +23,7 @@ enum { kName = 100, kNew = 159, kDelete, kRename, kList = 186, kSelectedRecords 
 struct DialogCase {
   const char* proposal;
   int32_t dialog, newDialog;
-  const ItemKind* kind;
+  const NamedItemKind* kind;
   void (*run)(tagTAV* infobase, ZWND document);
 };
 tagTAVID chosen;
@@ -231,7 +231,7 @@ TEST_F(Items, WritesOnlyChangedFormatOfHighlighter) {
 // An item that defines a format, with functions that edit it in its dialog, read it and write it.
 struct Definition {
   std::string name;
-  const ItemKind* kind;
+  const NamedItemKind* kind;
   std::function<void(const tagTAVID&)> edit;
   std::function<int32_t(tagTAV*, const tagTAVID&, StoredStyle*)> read, write;
 };

@@ -144,8 +144,8 @@ std::optional<uint32_t> FindInView(ZWND document, const tagTAVID& id) {
 
 }  // namespace
 
-ImportedRecords ImportRecords(tagTOOLSESSION* tools, ZWND document,
-                              const std::function<int32_t(tagFLTSESSION*)>& readRecords) {
+ImportedRecordInserter ImportRecords(tagTOOLSESSION* tools, ZWND document,
+                                     const std::function<int32_t(tagFLTSESSION*)>& readRecords) {
   tagTAVPAGE* page = Document_GetBinderPage(document);
   const EventSuspender suspender(Tav_GetBinderPageTav(page));
   Target target{page, RecordAtCaret(document)};
@@ -173,7 +173,7 @@ ImportedRecords ImportRecords(tagTOOLSESSION* tools, ZWND document,
   return {target.failure, target.before, hasArrived ? std::optional(last) : std::nullopt};
 }
 
-void ShowImportedRecords(ZWND document, const ImportedRecords& imported) {
+void ShowImportedRecords(ZWND document, const ImportedRecordInserter& imported) {
   if (!imported.last) return;
   // Clears the undo list. It contains only changes that were made before the import, so it can't be used to
   // undo the import itself.

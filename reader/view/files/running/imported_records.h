@@ -10,7 +10,7 @@
 
 namespace reader {
 
-struct ImportedRecords {
+struct ImportedRecordInserter {
   std::optional<std::string> failure;  // error message, which also says if part of the document was imported
   // The record after which the imported records were inserted. Empty if they are the first ones in the
   // infobase.
@@ -23,11 +23,11 @@ struct ImportedRecords {
 // at the very start. If the import fails or is canceled, the records that were already imported remain. If
 // there were none, the infobase doesn't change. If other users prevent the import (TFERR_IN_USE), and the
 // infobase had no unsaved changes, removes the imported records again.
-ImportedRecords ImportRecords(tagTOOLSESSION* tools, ZWND document,
-                              const std::function<int32_t(tagFLTSESSION*)>& readRecords);
+ImportedRecordInserter ImportRecords(tagTOOLSESSION* tools, ZWND document,
+                                     const std::function<int32_t(tagFLTSESSION*)>& readRecords);
 
 // Scrolls to the first imported record, and moves the caret to the end of the last one, so that the next
 // import is inserted after it. Refresh the document before you call this function.
-void ShowImportedRecords(ZWND document, const ImportedRecords& imported);
+void ShowImportedRecords(ZWND document, const ImportedRecordInserter& imported);
 
 }  // namespace reader
