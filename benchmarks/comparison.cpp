@@ -35,7 +35,7 @@
 #include <vector>
 
 #include "manager/tav.h"
-#include "texts.h"
+#include "sample_texts.h"
 
 namespace {
 

@@ -14,7 +14,7 @@
 #include "controls/hit_list.h"
 #include "platform/desk/desktop.h"
 #include "platform/desk/keys.h"
-#include "platform/desk/toolkit.h"
+#include "platform/desk/qt_interop.h"
 #include "platform/desk/window.h"
 
 namespace {

@@ -17,9 +17,9 @@
 #include "painted_time.h"
 #include "platform/desk/desktop.h"
 #include "platform/desk/printing.h"
-#include "platform/desk/toolkit.h"
+#include "platform/desk/qt_interop.h"
 #include "platform/desk/window.h"
-#include "texts.h"
+#include "sample_texts.h"
 
 namespace {
 

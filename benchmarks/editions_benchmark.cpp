@@ -7,7 +7,7 @@
 #include <unordered_map>
 
 #include "manager/tav.h"
-#include "texts.h"
+#include "sample_texts.h"
 
 namespace {
 

@@ -6,8 +6,8 @@
 #include <filesystem>
 
 #include "common/link_data.h"
-#include "filters/tavflt.h"
-#include "platform/module.h"
+#include "filters/filter_framework_interface.h"
+#include "platform/library_loading.h"
 #include "platform/temp_folder.h"
 #include "sample_records.h"
 

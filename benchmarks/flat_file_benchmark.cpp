@@ -5,13 +5,13 @@
 // the same file name. Ten times as many should take ten times as long.
 #include <filesystem>
 
-#include "filters/kit/entry_points.h"
-#include "filters/kit/formats.h"
-#include "filters/tavflt.h"
-#include "platform/module.h"
-#include "platform/program.h"
+#include "filters/filter_framework_interface.h"
+#include "filters/kit/character_and_paragraph_formats.h"
+#include "filters/kit/entry_point_macros.h"
+#include "platform/library_loading.h"
+#include "platform/program_launcher.h"
 #include "platform/temp_folder.h"
-#include "texts.h"
+#include "sample_texts.h"
 #include "timing.h"
 
 namespace {

@@ -9,16 +9,16 @@
 #include <chrono>
 #include <filesystem>
 
-#include "filters/tavflt.h"
+#include "filters/filter_framework_interface.h"
 #include "platform/desk/desktop.h"
 #include "platform/desk/loop.h"
-#include "platform/desk/toolkit.h"
-#include "platform/module.h"
-#include "platform/program.h"
-#include "reader/shell/app/reader.h"
-#include "reader/shell/frame.h"
-#include "texts.h"
-#include "uikit/progress/progress.h"
+#include "platform/desk/qt_interop.h"
+#include "platform/library_loading.h"
+#include "platform/program_launcher.h"
+#include "reader/shell/app/reader_startup.h"
+#include "reader/shell/main_window_api.h"
+#include "sample_texts.h"
+#include "uikit/progress/progress_dialog.h"
 
 namespace {
 

@@ -7,9 +7,9 @@
 #include <filesystem>
 #include <fstream>
 
-#include "filters/html/reading/reader.h"
-#include "filters/tavflt.h"
-#include "platform/program.h"
+#include "filters/filter_framework_interface.h"
+#include "filters/html/reading/web_page_importer.h"
+#include "platform/program_launcher.h"
 #include "timing.h"
 
 namespace {

@@ -9,8 +9,8 @@
 #include <string>
 #include <vector>
 
-#include "language/nl.h"
-#include "platform/module.h"
+#include "language/language_module_interface.h"
+#include "platform/library_loading.h"
 
 namespace {
 

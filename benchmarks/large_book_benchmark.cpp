@@ -14,7 +14,7 @@
 #include "controls/document_editing.h"
 #include "platform/desk/desktop.h"
 #include "platform/desk/window.h"
-#include "texts.h"
+#include "sample_texts.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 // compare this with; 100,000 links should take less than a second.
 #include <benchmark/benchmark.h>
 
-#include "query/binding/components.h"
+#include "query/conversion/query_translation_dispatcher.h"
 
 static void CheckAndEncode100000(benchmark::State& state) {
   std::vector<std::string> queries;

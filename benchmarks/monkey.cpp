@@ -13,13 +13,13 @@
 #include <random>
 #include <thread>
 
-#include "platform/conversation.h"
 #include "platform/desk/loop.h"
-#include "platform/desk/sheet.h"
-#include "platform/desk/toolkit.h"
+#include "platform/desk/property_sheet.h"
+#include "platform/desk/qt_interop.h"
+#include "platform/interprocess_commands.h"
 #include "reader/view/tests/view_fixture.h"
 #include "time_limit.h"
-#include "uikit/base/help_client.h"
+#include "uikit/base/help_topic_display.h"
 
 namespace reader::test {
 namespace {

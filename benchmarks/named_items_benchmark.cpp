@@ -7,13 +7,13 @@
 
 #include "controls/document.h"
 #include "controls/document/testing/sample_infobase.h"
-#include "dialogs/objects/object_manager.h"
+#include "dialogs/objects/object_manager_dialog.h"
 #include "platform/desk/desktop.h"
 #include "platform/desk/dialog.h"
-#include "platform/desk/toolkit.h"
+#include "platform/desk/qt_interop.h"
 #include "platform/desk/window.h"
-#include "reader/editing/named/named_dialogs.h"
-#include "reader/editing/properties/property_sheet.h"
+#include "reader/editing/named_items/style_and_bookmark_dialogs.h"
+#include "reader/editing/properties/infobase_property_sheet.h"
 
 #include "reader/editing/style_list/style_list.h"
 #include "uikit/base/locale_resources.h"

@@ -7,7 +7,7 @@
 #include <sstream>
 
 #include "platform/desk/drawing.h"
-#include "uikit/base/handler_library.h"
+#include "uikit/base/loaded_object_handler.h"
 
 namespace {
 

@@ -6,17 +6,17 @@
 
 #include "platform/clock.h"
 #include "platform/desk/loop.h"
-#include "platform/module.h"
+#include "platform/library_loading.h"
 #include "platform/path.h"
 #include "platform/temp_folder.h"
-#include "production/base/session.h"
-#include "production/base/settings.h"
-#include "production/dialogs/status_dialog.h"
-#include "production/dialogs/window_user.h"
-#include "production/windows/commands.h"
+#include "production/base/infobase_and_filter_session.h"
+#include "production/base/preferences.h"
+#include "production/dialogs/build_status_dialog.h"
+#include "production/dialogs/message_dialog_presenter.h"
+#include "production/windows/command_ids.h"
 #include "production/windows/main_frame.h"
-#include "texts.h"
-#include "workbench/dialog.h"
+#include "sample_texts.h"
+#include "workbench/dialog_base_and_about_box.h"
 
 namespace {
 

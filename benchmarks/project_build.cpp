@@ -8,8 +8,8 @@
 #include <cstdio>
 
 #include "platform/mixed_text.h"
-#include "production/base/session.h"
-#include "production/builds/run.h"
+#include "production/base/infobase_and_filter_session.h"
+#include "production/builds/build_run.h"
 #include "production/document/atelier_doc.h"
 #include "production/resources/messages.enu.h"
 #include "uikit/base/locale_resources.h"

@@ -3,7 +3,7 @@
 // everything.
 #include <sstream>
 
-#include "filters/kit/entry_points.h"
+#include "filters/kit/entry_point_macros.h"
 #include "sample_records.h"
 
 namespace {

@@ -1,7 +1,7 @@
 // The records that filter_benchmark writes, both through the filter framework and as tokens
 #pragma once
 
-#include "texts.h"
+#include "sample_texts.h"
 
 namespace replayed {
 

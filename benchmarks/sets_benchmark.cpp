@@ -5,7 +5,7 @@
 #include <algorithm>
 #include <random>
 
-#include "engine/storage/sets/smart_set.h"
+#include "engine/storage/record_sets/smart_set.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-#include "common/sif.h"
+#include "common/record_text_parsing_and_serialization.h"
 
 namespace {
 

@@ -12,7 +12,7 @@
 #include "painted_time.h"
 #include "platform/desk/desktop.h"
 #include "platform/desk/window.h"
-#include "texts.h"
+#include "sample_texts.h"
 
 namespace {
 

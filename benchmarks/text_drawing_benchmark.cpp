@@ -7,7 +7,7 @@
 #include <QRawFont>
 
 #include "platform/desk/drawing.h"
-#include "platform/desk/toolkit.h"
+#include "platform/desk/qt_interop.h"
 
 namespace {
 

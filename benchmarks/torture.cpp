@@ -28,8 +28,8 @@
 #include <utility>
 #include <vector>
 
-#include "forged_page.h"
 #include "manager/tav.h"
+#include "page_forging.h"
 
 namespace {
 

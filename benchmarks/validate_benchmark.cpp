@@ -12,7 +12,7 @@
 #include <fstream>
 #include <functional>
 
-#include "filters/tavflt.h"
+#include "filters/filter_framework_interface.h"
 #include "platform/temp_folder.h"
 
 namespace {

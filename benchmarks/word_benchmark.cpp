@@ -4,13 +4,13 @@
 #include <filesystem>
 #include <fstream>
 
-#include "filters/kit/entry_points.h"
-#include "filters/tavflt.h"
-#include "filters/word/testing/builder.h"
-#include "platform/module.h"
-#include "platform/program.h"
+#include "filters/filter_framework_interface.h"
+#include "filters/kit/entry_point_macros.h"
+#include "filters/word/testing/document_builder.h"
+#include "platform/library_loading.h"
+#include "platform/program_launcher.h"
 #include "platform/temp_folder.h"
-#include "texts.h"
+#include "sample_texts.h"
 #include "timing.h"
 
 namespace {

@@ -1,6 +1,6 @@
 // Measures how long it takes to read about 5 MB of formatted text in both WordPerfect formats, relative to
 // wpd2text, and to write it, relative to reading it.
-#include "formatted_text.h"
+#include "filter_comparison.h"
 
 int main() {
   for (const char* module : {"wp5x", "wp6x"})

@@ -1,6 +1,6 @@
-# Descriptions of the libraries, which are displayed in System Information (see platform/resource.h). Each
-# entry consists of a pattern and a description. A library gets the description from the first entry whose
-# pattern matches its name.
+# Descriptions of the libraries, which are displayed in System Information (see platform/embedded_resource.h).
+# Each entry consists of a pattern and a description. A library gets the description from the first entry
+# whose pattern matches its name.
 set(DESCRIPTIONS
     "^desk$=Window layer"
     "^tavmgr4$=Infobase manager"

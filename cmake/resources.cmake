@@ -1,6 +1,6 @@
 # resources(target file...): converts text files and tables to resources in a library. Programs that have
-# loaded the library find them by number or name (platform/resource.h). The file formats are described in
-# tools/resource_compiler.cpp.
+# loaded the library find them by number or name (platform/embedded_resource.h). The file formats are
+# described in tools/resource_compiler.cpp.
 function(resources target)
   set(files)
   foreach(file ${ARGN})

@@ -9,8 +9,8 @@
 #include <memory>
 #include <optional>
 
-#include "common/bytes.h"
-#include "platform/random.h"
+#include "common/byte_reader_and_writer.h"
+#include "platform/random_bytes.h"
 
 namespace common {
 namespace {

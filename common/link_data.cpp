@@ -1,7 +1,7 @@
 #include "common/link_data.h"
 
-#include "common/ascii.h"
-#include "common/compressed_id.h"
+#include "common/ascii_case.h"
+#include "common/unique_id_compression.h"
 
 namespace common {
 namespace {

@@ -7,7 +7,7 @@
 #include <string_view>
 #include <vector>
 
-#include "common/bytes.h"
+#include "common/byte_reader_and_writer.h"
 #include "common/txr.h"
 
 namespace common {

@@ -5,11 +5,11 @@
 #include <map>
 #include <mutex>
 
-#include "common/ascii.h"
+#include "common/ascii_case.h"
 #include "common/exception.h"
 #include "common/message.h"
-#include "platform/module.h"
-#include "platform/resource.h"
+#include "platform/embedded_resource.h"
+#include "platform/library_loading.h"
 
 namespace common {
 namespace {

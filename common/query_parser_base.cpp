@@ -4,7 +4,7 @@
 #include <charconv>
 #include <utility>
 
-#include "common/ascii.h"
+#include "common/ascii_case.h"
 
 namespace common {
 namespace {

@@ -5,7 +5,7 @@
 #include <set>
 
 #include "common/exception.h"
-#include "common/progress.h"
+#include "common/progress_callbacks.h"
 #include "common/shared_library.h"
 
 namespace common {

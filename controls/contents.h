@@ -1,11 +1,11 @@
 // The contents window (class "Brixa Contents") shows the table of contents of an infobase as a tree, with
 // check boxes, hit counts, and the words around the hits. The lines come from a page, which is a list of
 // records. Opening or closing a heading adds records to this list or removes them, so the indexes of the
-// records below the heading change. Scrolling also changes which line is the current one. controls/zrctrl.h
-// describes rules that apply to all functions.
+// records below the heading change. Scrolling also changes which line is the current one.
+// controls/controls_library_startup.h describes rules that apply to all functions.
 #pragma once
 
-#include "controls/zrctrl.h"
+#include "controls/controls_library_startup.h"
 
 inline constexpr char kContentsClass[] = "Brixa Contents";
 

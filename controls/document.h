@@ -10,7 +10,7 @@
 
 #include <cstdint>
 
-#include "controls/zrctrl.h"
+#include "controls/controls_library_startup.h"
 
 inline constexpr char kDocumentClass[] = "Brixa Document";
 

@@ -9,7 +9,7 @@
 #pragma once
 
 #include "controls/document.h"
-#include "controls/ole_request.h"
+#include "controls/ole_object_insertion_options.h"
 
 // Writes all changed records, but stops at the first failure. Does nothing without a page.
 ZRCTRL_EXPORT int32_t Document_Flush(ZWND window);

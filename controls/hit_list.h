@@ -1,9 +1,9 @@
 // The hit list (class "Brixa HitList") is a table of the records that a query found, with the words around
 // the hits. In its header, users can sort and resize the columns. Scrolling also changes which line is the
-// current one. controls/zrctrl.h describes rules that apply to all functions.
+// current one. controls/controls_library_startup.h describes rules that apply to all functions.
 #pragma once
 
-#include "controls/zrctrl.h"
+#include "controls/controls_library_startup.h"
 
 inline constexpr char kHitListClass[] = "Brixa HitList";
 

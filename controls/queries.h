@@ -1,11 +1,12 @@
 // Functions for queries: translating and storing them, the dialogs in which users enter them, and a window
-// that shows a query as a map. controls/zrctrl.h describes rules that apply to all functions.
+// that shows a query as a map. controls/controls_library_startup.h describes rules that apply to all
+// functions.
 //
 // A query can start with "[CQC:name]", which names the component that translates it (query/component.h).
 // Buffer sizes include the terminating zero.
 #pragma once
 
-#include "controls/zrctrl.h"
+#include "controls/controls_library_startup.h"
 #include "query/component.h"
 
 namespace desk {
@@ -49,7 +50,7 @@ ZRCTRL_EXPORT int32_t Query_EncodeA(tagTAV* infobase, const char* query, char* b
 ZRCTRL_EXPORT int32_t Query_DecodeA(tagTAV* infobase, const char* stored, uint32_t length, char* buffer,
                                     uint32_t size, int32_t isOlderForm);
 // Converts a query from version 3.1 to the current syntax. Returns the codes from
-// query/binding/version31_syntax.h, and 41 if the buffer is too small.
+// query/conversion/legacy_query_syntax_converter.h, and 41 if the buffer is too small.
 ZRCTRL_EXPORT int32_t Query_Translate31To4A(tagTAV* infobase, const char* query, char* buffer, uint32_t size);
 
 // Explains why a binder's query was incorrect or found nothing. The buffer receives the engine's error

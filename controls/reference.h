@@ -1,9 +1,9 @@
 // The reference strip (class "Brixa Reference") shows the headings above one record, starting with the top
-// level. If the window isn't tall enough, the upper headings are cut off. controls/zrctrl.h describes rules
-// that apply to all functions.
+// level. If the window isn't tall enough, the upper headings are cut off. controls/controls_library_startup.h
+// describes rules that apply to all functions.
 #pragma once
 
-#include "controls/zrctrl.h"
+#include "controls/controls_library_startup.h"
 
 inline constexpr char kReferenceClass[] = "Brixa Reference";
 

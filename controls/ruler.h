@@ -1,10 +1,11 @@
 // The ruler (class "Brixa Ruler") is a scale above a document window, which is called its buddy. Users drag
 // marks on it to change the indents, width and tabs of a paragraph, or the columns of a table. The host sets
-// the formats at the caret, and reads the changes when it is notified. controls/zrctrl.h describes rules that
-// apply to all functions. Setters with a return value return 1 if something has changed, otherwise 0.
+// the formats at the caret, and reads the changes when it is notified. controls/controls_library_startup.h
+// describes rules that apply to all functions. Setters with a return value return 1 if something has changed,
+// otherwise 0.
 #pragma once
 
-#include "controls/zrctrl.h"
+#include "controls/controls_library_startup.h"
 
 inline constexpr char kRulerClass[] = "Brixa Ruler";
 

@@ -3,7 +3,7 @@
 #include "dialogs/rename_dialog.enu.h"
 #include "platform/code_page.h"
 #include "platform/desk/window.h"
-#include "uikit/dialog/zr_dialog.h"
+#include "uikit/dialog/base_dialog.h"
 #include "uikit/error/current_error.h"
 
 namespace dialogs {

@@ -12,11 +12,11 @@
 #include <thread>
 
 #include "common/exception.h"
-#include "engine/model/entry_frame.h"
-#include "engine/model/record_text.h"
+#include "engine/model/api_call_locking_and_rollback.h"
+#include "engine/model/record_text_loading.h"
 #include "engine/model/test_model.h"
-#include "engine/storage/items/item_iterator.h"
-#include "engine/storage/pages/writer_lease.h"
+#include "engine/storage/database_items/item_iterator.h"
+#include "engine/storage/infobase_file/writer_lease.h"
 #include "platform/test_network_folder.h"
 #include "platform/test_seed.h"
 

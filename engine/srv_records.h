@@ -1,5 +1,5 @@
 /* Structures and callbacks that are used in both the client interface (manager/tav.h) and the interface of
-   the engines (engine/srv.h). */
+   the engines (engine/engine_interface.h). */
 #ifndef ENGINE_SRV_RECORDS_H
 #define ENGINE_SRV_RECORDS_H
 

@@ -5,7 +5,7 @@
 
 #include <algorithm>
 
-#include "language/table_reader.h"
+#include "language/language_table_reading.h"
 
 namespace language {
 

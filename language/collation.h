@@ -7,8 +7,8 @@
 #include <string_view>
 #include <vector>
 
-#include "common/bytes.h"
-#include "language/nl.h"
+#include "common/byte_reader_and_writer.h"
+#include "language/language_module_interface.h"
 
 namespace language {
 

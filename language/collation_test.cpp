@@ -4,7 +4,7 @@
 #include <random>
 #include <vector>
 
-#include "language/loaded_module.h"
+#include "language/test_language_module.h"
 #include "platform/test_seed.h"
 
 namespace language {

@@ -5,7 +5,7 @@
 #include <string_view>
 #include <vector>
 
-#include "common/bytes.h"
+#include "common/byte_reader_and_writer.h"
 #include "language/collation.h"
 
 namespace language {

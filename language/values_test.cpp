@@ -1,7 +1,7 @@
 #include <limits>
 #include <random>
 
-#include "language/loaded_module.h"
+#include "language/test_language_module.h"
 #include "platform/test_seed.h"
 
 namespace language {

@@ -9,7 +9,7 @@
 // 0x20 is added to each mask, so that the table is readable as text. A "?" instead of a class ends the table.
 #include "language/word_breaker.h"
 
-#include "language/nl.h"
+#include "language/language_module_interface.h"
 
 namespace language {
 

@@ -7,7 +7,7 @@
 #include <optional>
 #include <string_view>
 
-#include "common/bytes.h"
+#include "common/byte_reader_and_writer.h"
 
 namespace language {
 

@@ -2,11 +2,11 @@
 
 #include "language/enu/strings.h"
 #include "manager/binder.h"
-#include "manager/items.h"
+#include "manager/infobase_record_writer.h"
+#include "manager/infobase_rollback_api.h"
+#include "manager/name_copying_to_client_buffer.h"
 #include "manager/object.h"
-#include "manager/record_writer.h"
-#include "manager/tav_rollback.h"
-#include "manager/text.h"
+#include "manager/style_and_field_access.h"
 
 namespace manager {
 

@@ -5,10 +5,10 @@
 #include <string>
 
 #include "manager/event_handler.h"
-#include "manager/iterator.h"
-#include "manager/name_cache.h"
+#include "manager/infobase_word_and_name_iterator.h"
 #include "manager/property_cache.h"
 #include "manager/session.h"
+#include "manager/style_and_field_cache.h"
 
 namespace manager {
 

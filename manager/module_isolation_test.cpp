@@ -2,7 +2,7 @@
 // same names. They must not interfere with each other in a single process.
 #include <gtest/gtest.h>
 
-#include "platform/module.h"
+#include "platform/library_loading.h"
 
 namespace {
 

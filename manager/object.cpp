@@ -1,8 +1,8 @@
 #include "manager/object.h"
 
 #include "language/enu/strings.h"
-#include "manager/items.h"
-#include "manager/text.h"
+#include "manager/name_copying_to_client_buffer.h"
+#include "manager/style_and_field_access.h"
 
 namespace manager {
 namespace {

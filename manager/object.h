@@ -4,8 +4,8 @@
 #include <optional>
 #include <string>
 
+#include "manager/embedded_object_edit_buffer.h"
 #include "manager/infobase.h"
-#include "manager/object_copy.h"
 
 namespace manager {
 

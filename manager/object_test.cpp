@@ -1,4 +1,4 @@
-#include "manager/object_copy.h"
+#include "manager/embedded_object_edit_buffer.h"
 
 #include <unistd.h>
 

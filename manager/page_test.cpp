@@ -2,7 +2,7 @@
 #include <random>
 
 #include "manager/binder.h"
-#include "manager/tav_rollback.h"
+#include "manager/infobase_rollback_api.h"
 #include "manager/testing/manager_test.h"
 #include "platform/test_seed.h"
 

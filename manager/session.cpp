@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "common/ascii.h"
-#include "common/locator.h"
+#include "common/ascii_case.h"
+#include "common/infobase_locator.h"
 #include "language/enu/strings.h"
 #include "manager/infobase.h"
 

@@ -8,7 +8,7 @@
 #include <cstring>
 
 #include "common/locale.h"
-#include "common/options.h"
+#include "common/registry_options.h"
 #include "manager/session.h"
 
 namespace manager {

@@ -11,9 +11,9 @@
 
 #include "common/exception.h"
 #include "language/enu/strings.h"
-#include "manager/handles.h"
+#include "manager/engine_plugin_loader.h"
+#include "manager/opaque_api_handle_types.h"
 #include "manager/record_cache.h"
-#include "manager/server_library.h"
 
 namespace manager {
 

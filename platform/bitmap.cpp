@@ -14,8 +14,8 @@
 #include <algorithm>
 #include <array>
 
-#include "platform/cursor.h"
-#include "platform/memory.h"
+#include "platform/little_endian_reader.h"
+#include "platform/memory_limits_and_tuning.h"
 
 namespace platform {
 namespace {

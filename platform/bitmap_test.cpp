@@ -4,7 +4,7 @@
 #include <random>
 #include <sstream>
 
-#include "platform/cursor.h"
+#include "platform/little_endian_reader.h"
 #include "platform/metafile_header.h"
 #include "platform/test_folder.h"
 

@@ -13,10 +13,10 @@
 #include <utility>
 
 #include "platform/error_text.h"
-#include "platform/lock_scope.h"
+#include "platform/file_lock_visibility.h"
+#include "platform/file_permissions.h"
 #include "platform/path.h"
-#include "platform/permissions.h"
-#include "platform/random.h"
+#include "platform/random_bytes.h"
 
 namespace platform {
 namespace {

@@ -12,7 +12,7 @@
 #include "platform/error_text.h"
 #include "platform/folder_handle.h"
 #include "platform/path.h"
-#include "platform/random.h"
+#include "platform/random_bytes.h"
 
 namespace platform {
 namespace {

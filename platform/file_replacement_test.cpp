@@ -10,7 +10,7 @@
 #include <thread>
 
 #include "platform/folder_handle.h"
-#include "platform/foreign_path.h"
+#include "platform/paths_from_other_systems.h"
 #include "platform/temp_folder.h"
 #include "platform/test_folder.h"
 

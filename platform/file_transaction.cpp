@@ -19,13 +19,13 @@
 #include <set>
 #include <sstream>
 
+#include "platform/atomic_text_file.h"
 #include "platform/error_text.h"
 #include "platform/file.h"
 #include "platform/file_replacement.h"
 #include "platform/path.h"
-#include "platform/random.h"
+#include "platform/random_bytes.h"
 #include "platform/settings.h"
-#include "platform/shared_text.h"
 
 namespace platform {
 namespace {

@@ -11,7 +11,7 @@
 #include <algorithm>
 
 #include "platform/bitmap.h"
-#include "platform/cursor.h"
+#include "platform/little_endian_reader.h"
 
 namespace platform {
 namespace {

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "platform/code_page.h"
-#include "platform/damaged_utf8.h"
+#include "platform/damaged_utf8_reader.h"
 
 namespace platform {
 namespace {

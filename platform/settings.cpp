@@ -17,8 +17,8 @@
 #include <mutex>
 #include <string_view>
 
-#include "platform/module.h"
-#include "platform/shared_text.h"
+#include "platform/atomic_text_file.h"
+#include "platform/library_loading.h"
 
 namespace platform {
 namespace {

@@ -5,12 +5,12 @@
 
 #include "platform/clock.h"
 #include "platform/code_page.h"
-#include "platform/identity.h"
-#include "platform/memory.h"
-#include "platform/module.h"
-#include "platform/random.h"
-#include "platform/resource.h"
+#include "platform/embedded_resource.h"
+#include "platform/library_loading.h"
+#include "platform/memory_limits_and_tuning.h"
+#include "platform/random_bytes.h"
 #include "platform/test_folder.h"
+#include "platform/user_and_computer_name.h"
 
 namespace platform {
 namespace {

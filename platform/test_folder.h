@@ -11,7 +11,7 @@
 #include <filesystem>
 #include <string>
 
-#include "platform/module.h"
+#include "platform/library_loading.h"
 
 namespace platform {
 

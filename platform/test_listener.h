@@ -6,7 +6,7 @@
 #include <thread>
 #include <vector>
 
-#include "platform/conversation.h"
+#include "platform/interprocess_commands.h"
 
 namespace platform {
 

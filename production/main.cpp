@@ -4,14 +4,14 @@
 #include "manager/tav.h"
 #include "platform/desk/dialog.h"
 #include "platform/desk/loop.h"
-#include "platform/desk/toolkit.h"
+#include "platform/desk/qt_interop.h"
 #include "platform/temp_folder.h"
-#include "production/base/session.h"
-#include "production/base/settings.h"
-#include "production/dialogs/window_user.h"
+#include "production/base/infobase_and_filter_session.h"
+#include "production/base/preferences.h"
+#include "production/dialogs/message_dialog_presenter.h"
 #include "production/resources/messages.enu.h"
 #include "production/windows/main_frame.h"
-#include "workbench/dialog.h"
+#include "workbench/dialog_base_and_about_box.h"
 
 namespace production {
 namespace {

@@ -9,7 +9,7 @@
    A component must export Query_StartQuery and Query_EndQuery. All other functions are optional. Strings are
    encoded in Windows-1252 and end with a zero byte, which is included in sizes. If a buffer is too small, the
    result is QUERY_BUFFER_TOO_SMALL, and the buffer contains as much as fits. A handle must not be used by
-   several threads at the same time. The suite's own libraries call components through query/binding/. */
+   several threads at the same time. The suite's own libraries call components through query/conversion/. */
 #ifndef QUERY_COMPONENT_H
 #define QUERY_COMPONENT_H
 

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <charconv>
 
-#include "common/ascii.h"
-#include "query/characters.h"
+#include "common/ascii_case.h"
+#include "query/query_special_characters.h"
 #include "query/scanner.h"
 
 namespace query {

@@ -3,7 +3,7 @@
 
 #include <vector>
 
-#include "query/vocabulary.h"
+#include "query/localized_keywords.h"
 
 namespace query {
 

@@ -2,7 +2,7 @@
 
 #include <utility>
 
-#include "query/characters.h"
+#include "query/query_special_characters.h"
 
 namespace query {
 namespace {

@@ -4,7 +4,7 @@
 // same position.
 #pragma once
 
-#include "query/vocabulary.h"
+#include "query/localized_keywords.h"
 
 namespace query {
 

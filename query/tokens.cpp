@@ -1,6 +1,6 @@
 #include "query/tokens.h"
 
-#include "common/ascii.h"
+#include "common/ascii_case.h"
 
 namespace query {
 namespace {

@@ -7,7 +7,7 @@
 #include <fstream>
 
 #include "client_test.h"
-#include "common/test_message.h"
+#include "common/test_message_matching.h"
 #include "language/enu/strings.h"
 #include "platform/test_process.h"
 

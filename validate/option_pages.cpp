@@ -1,7 +1,7 @@
 #include "validate/option_pages.h"
 
 #include "filters/kit/messages.h"
-#include "validate/checking/report_head.h"
+#include "validate/document_scan/option_reader_and_report_header.h"
 #include "validate/validate.enu.h"
 
 namespace validate {

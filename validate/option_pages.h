@@ -1,7 +1,7 @@
 // The option pages of the validation steps.
 #pragma once
 
-#include "filters/kit/pages.h"
+#include "filters/kit/option_pages.h"
 
 namespace validate {
 

@@ -3,10 +3,10 @@
 #include <QMenu>
 
 #include "platform/desk/picture.h"
+#include "platform/desk/qt_interop.h"
 #include "platform/desk/resources.h"
-#include "platform/desk/toolkit.h"
 #include "uikit/base/locale_resources.h"
-#include "workbench/program.h"
+#include "workbench/program_startup.h"
 
 namespace workbench {
 

@@ -16,12 +16,12 @@
 #include "platform/desk/common_dialogs.h"
 #include "platform/desk/desktop.h"
 #include "platform/desk/loop.h"
-#include "platform/desk/toolkit.h"
+#include "platform/desk/qt_interop.h"
 #include "platform/desk/window.h"
 #include "platform/path.h"
-#include "uikit/base/file_names.h"
+#include "uikit/base/file_filters_and_extensions.h"
 #include "uikit/base/locale_resources.h"
-#include "workbench/mnemonics.h"
+#include "workbench/keyboard_mnemonics.h"
 #include "workbench/strings.enu.h"
 
 namespace workbench {

@@ -10,9 +10,9 @@
 
 #include "uikit/base/key.h"
 #include "workbench/commands.h"
-#include "workbench/documents/document.h"
+#include "workbench/documents/document_base.h"
 #include "workbench/documents/recent_files.h"
-#include "workbench/program.h"
+#include "workbench/program_startup.h"
 
 class QMdiArea;
 class QMdiSubWindow;

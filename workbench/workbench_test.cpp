@@ -5,14 +5,14 @@
 #include <fstream>
 
 #include "platform/desk/dialog.h"
-#include "platform/desk/testing/announcements.h"
-#include "platform/desk/testing/driver.h"
-#include "platform/desk/toolkit.h"
+#include "platform/desk/qt_interop.h"
+#include "platform/desk/testing/announcement_recorder.h"
+#include "platform/desk/testing/ui_driver.h"
 #include "platform/desk/window.h"
 #include "uikit/base/locale_resources.h"
 #include "workbench/main_window.h"
-#include "workbench/program.h"
-#include "workbench/sheet.h"
+#include "workbench/multi_page_dialogs.h"
+#include "workbench/program_startup.h"
 #include "workbench/strings.enu.h"
 
 namespace workbench {

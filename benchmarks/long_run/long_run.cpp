@@ -2,8 +2,8 @@
 //
 // Three users edit the same infobase with the complete reader, and the result is compared with a simple list.
 // The default is 10,000 edits and a random seed, which is printed. The same number of edits is made in views
-// that show only some records (views.cpp), and between the hits of searches (searches.cpp). With "views",
-// only these two tests run.
+// that show only some records (view_edits.cpp), and between the hits of searches (random_searches.cpp). With
+// "views", only these two tests run.
 //
 // Each user is a separate process that types, splits, joins, deletes, cuts and pastes text, adds notes,
 // popups, bookmarks and highlighters, undoes changes, saves, and closes and reopens the infobase. Sometimes,
@@ -24,7 +24,7 @@
 #include <thread>
 
 #include "controls/document/testing/sample_infobase.h"
-#include "controls/document/text/fragment_builder.h"
+#include "controls/document/text/token_to_record_converter.h"
 #include "platform/test_folder.h"
 #include "text_marks.h"
 #include "user_process.h"

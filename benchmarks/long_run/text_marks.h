@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-#include "controls/document/text/record.h"
+#include "controls/document/text/formatted_record_text.h"
 #include "journal_checker.h"
 
 namespace long_run {

@@ -4,13 +4,13 @@
 #include <QKeyEvent>
 #include <QLineEdit>
 
-#include "controls/frame/control.h"
-#include "controls/frame/library.h"
-#include "controls/lists.h"
-#include "controls/lists/start.h"
+#include "controls/base/control.h"
+#include "controls/base/library_startup.h"
+#include "controls/list_box_and_combo_box.h"
+#include "controls/lists/window_class_registration.h"
 #include "platform/desk/font.h"
 #include "platform/desk/keys.h"
-#include "platform/desk/toolkit.h"
+#include "platform/desk/qt_interop.h"
 
 namespace controls {
 namespace {

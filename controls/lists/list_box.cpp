@@ -2,11 +2,11 @@
 #include <algorithm>
 #include <cmath>
 
-#include "controls/frame/control.h"
-#include "controls/frame/library.h"
+#include "controls/base/control.h"
+#include "controls/base/library_startup.h"
 #include "controls/lists/list_model.h"
-#include "controls/lists/start.h"
-#include "platform/desk/accessible.h"
+#include "controls/lists/window_class_registration.h"
+#include "platform/desk/accessibility.h"
 #include "platform/desk/desktop.h"
 #include "platform/desk/drawing.h"
 #include "platform/desk/keys.h"

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "controls/errors/errors.h"
+#include "controls/errors/exceptions_and_error_codes.h"
 #include "controls/lists/strings.enu.h"
 #include "platform/code_page.h"
 

@@ -8,7 +8,7 @@
 #include <string>
 #include <vector>
 
-#include "controls/lists.h"
+#include "controls/list_box_and_combo_box.h"
 
 namespace controls {
 

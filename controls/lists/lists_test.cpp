@@ -1,12 +1,12 @@
-#include "controls/lists.h"
+#include "controls/list_box_and_combo_box.h"
 
 #include <algorithm>
 #include <random>
 
-#include "controls/frame/library.h"
-#include "controls/lists/start.h"
-#include "controls/lists/string_iterator.h"
-#include "platform/desk/testing/driver.h"
+#include "controls/base/library_startup.h"
+#include "controls/lists/string_vector_iterator.h"
+#include "controls/lists/window_class_registration.h"
+#include "platform/desk/testing/ui_driver.h"
 
 namespace controls {
 namespace {

@@ -4,7 +4,7 @@
 #include <QScopedValueRollback>
 #include <QStandardItemModel>
 
-#include "platform/desk/toolkit.h"
+#include "platform/desk/qt_interop.h"
 #include "platform/desk/window.h"
 
 namespace controls {

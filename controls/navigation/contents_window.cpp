@@ -3,7 +3,7 @@
 #include <cmath>
 #include <limits>
 
-#include "controls/errors/infobase_access.h"
+#include "controls/errors/infobase_busy_check.h"
 #include "controls/navigation/strings.enu.h"
 #include "platform/desk/desktop.h"
 #include "platform/desk/keys.h"

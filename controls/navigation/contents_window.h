@@ -5,8 +5,8 @@
 #include <utility>
 
 #include "controls/contents.h"
-#include "controls/navigation/row_window.h"
-#include "controls/rows/contents_rows.h"
+#include "controls/navigation/list_window_base.h"
+#include "controls/rows/table_of_contents_rows.h"
 
 namespace controls {
 

@@ -2,8 +2,8 @@
 #pragma once
 
 #include "controls/navigation/column_header.h"
-#include "controls/navigation/row_window.h"
-#include "controls/rows/hit_rows.h"
+#include "controls/navigation/list_window_base.h"
+#include "controls/rows/search_hit_rows.h"
 
 namespace controls {
 

@@ -1,8 +1,8 @@
 // Prints the lines of the table of contents or the hit list. They are painted in the same size as on a screen
 // at 100 percent, and enlarged to the printer's resolution. This is possible because the widths of characters
 // are proportional to the font size.
-#include "controls/document/printing/printed_pages.h"
-#include "controls/navigation/row_window.h"
+#include "controls/document/printing/page_printer.h"
+#include "controls/navigation/list_window_base.h"
 #include "platform/desk/desktop.h"
 
 namespace controls {

@@ -2,8 +2,8 @@
 
 #include <utility>
 
-#include "controls/errors/errors.h"
-#include "controls/queries/map_nodes.h"
+#include "controls/errors/exceptions_and_error_codes.h"
+#include "controls/queries/query_tree_diagram.h"
 
 namespace controls {
 namespace {

@@ -1,12 +1,12 @@
 #include "controls/query_dialogs/query_dialog.h"
 
-#include "controls/errors/errors.h"
+#include "controls/errors/exceptions_and_error_codes.h"
 #include "controls/queries/strings.enu.h"
-#include "controls/query_dialogs/map_window.h"
+#include "controls/query_dialogs/query_tree_diagram_window.h"
 #include "controls/rows/strings.enu.h"
 #include "controls/templates/control_kinds.h"
 #include "platform/desk/window.h"
-#include "query/binding/prefix.h"
+#include "query/conversion/query_plugin_prefix.h"
 #include "uikit/base/locale_resources.h"
 
 namespace controls {

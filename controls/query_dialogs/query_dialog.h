@@ -3,7 +3,7 @@
 #pragma once
 
 #include "controls/query_dialogs/search_dialog.h"
-#include "controls/query_dialogs/word_helper.h"
+#include "controls/query_dialogs/word_completer.h"
 #include "platform/desk/loop.h"
 
 namespace controls {

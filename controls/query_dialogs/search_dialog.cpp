@@ -3,13 +3,13 @@
 #include <climits>
 #include <cstring>
 
-#include "controls/errors/errors.h"
+#include "controls/errors/exceptions_and_error_codes.h"
 #include "controls/queries/strings.enu.h"
-#include "controls/rows/checked_branches.h"
+#include "controls/rows/table_of_contents_check_boxes.h"
 #include "controls/templates/control_kinds.h"
 #include "platform/desk/loop.h"
 #include "platform/desk/window.h"
-#include "query/characters.h"
+#include "query/query_special_characters.h"
 
 namespace controls {
 namespace {

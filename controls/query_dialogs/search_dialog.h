@@ -4,10 +4,10 @@
 #pragma once
 
 #include "controls/queries.h"
-#include "controls/queries/dialog_component.h"
-#include "controls/queries/history.h"
 #include "controls/queries/live_search.h"
-#include "uikit/dialog/zr_dialog.h"
+#include "controls/queries/loaded_query_plugin.h"
+#include "controls/queries/query_history.h"
+#include "uikit/dialog/base_dialog.h"
 
 namespace controls {
 

@@ -1,10 +1,10 @@
 #include <gmock/gmock.h>
 
-#include "controls/rows/checked_branches.h"
-#include "controls/rows/contents_rows.h"
-#include "controls/rows/hit_rows.h"
-#include "controls/rows/manager_calls.h"
-#include "controls/rows/row_view.h"
+#include "controls/rows/list_viewport.h"
+#include "controls/rows/record_and_heading_lookup.h"
+#include "controls/rows/search_hit_rows.h"
+#include "controls/rows/table_of_contents_check_boxes.h"
+#include "controls/rows/table_of_contents_rows.h"
 #include "controls/rows/test_book.h"
 #include "platform/test_folder.h"
 #include "uikit/base/locale_resources.h"

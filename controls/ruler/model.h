@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "controls/ruler.h"
-#include "controls/ruler/columns.h"
+#include "controls/ruler/table_columns.h"
 
 namespace controls::ruler {
 

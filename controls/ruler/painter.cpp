@@ -4,11 +4,11 @@
 #include <map>
 #include <string>
 
-#include "controls/frame/library.h"
+#include "controls/base/library_startup.h"
 #include "platform/desk/drawing.h"
 #include "platform/desk/resources.h"
 #include "platform/desk/style.h"
-#include "uikit/base/lengths.h"
+#include "uikit/base/length_formatting.h"
 
 namespace controls::ruler {
 namespace {

@@ -7,10 +7,10 @@
 #include <random>
 #include <sstream>
 
-#include "controls/frame/library.h"
+#include "controls/base/library_startup.h"
 #include "controls/ruler/painter.h"
 #include "controls/ruler/ruler_window.h"
-#include "platform/desk/testing/driver.h"
+#include "platform/desk/testing/ui_driver.h"
 
 namespace controls::ruler {
 namespace {

@@ -3,8 +3,8 @@
 
 #include <utility>
 
-#include "controls/frame/control.h"
-#include "controls/frame/library.h"
+#include "controls/base/control.h"
+#include "controls/base/library_startup.h"
 #include "controls/ruler/painter.h"
 #include "platform/desk/keys.h"
 

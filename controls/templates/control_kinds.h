@@ -3,7 +3,7 @@
 
 #include <span>
 
-#include "controls/templates/template_file.h"
+#include "controls/templates/query_template_file.h"
 
 namespace templates {
 

@@ -3,7 +3,7 @@
 #include <random>
 
 #include "controls/templates/control_kinds.h"
-#include "controls/templates/expansion.h"
+#include "controls/templates/query_template_expansion.h"
 
 namespace templates {
 namespace {

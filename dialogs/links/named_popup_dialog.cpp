@@ -1,6 +1,6 @@
-#include "dialogs/links/link_dialogs.enu.h"
-#include "dialogs/links/link_dialogs.h"
-#include "dialogs/links/name_list_dialog.h"
+#include "dialogs/links/link_target_dialogs.enu.h"
+#include "dialogs/links/link_target_dialogs.h"
+#include "dialogs/links/link_target_list_dialog.h"
 #include "dialogs/links/popup_size.h"
 
 namespace dialogs {

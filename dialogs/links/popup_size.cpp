@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "common/bytes.h"
-#include "dialogs/links/data_object.h"
+#include "common/byte_reader_and_writer.h"
+#include "dialogs/links/embedded_file_links.h"
 
 namespace dialogs {
 

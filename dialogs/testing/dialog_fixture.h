@@ -10,7 +10,7 @@
 #include "controls/document/testing/sample_infobase.h"
 #include "controls/document_editing.h"
 #include "platform/desk/dialog.h"
-#include "platform/desk/testing/driver.h"
+#include "platform/desk/testing/ui_driver.h"
 #include "uikit/base/locale_resources.h"
 
 namespace dialogs::test {

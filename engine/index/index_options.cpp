@@ -4,9 +4,9 @@
 #include <charconv>
 #include <optional>
 
-#include "common/options.h"
-#include "common/planned_memory.h"
-#include "engine/storage/pages/page_cache.h"
+#include "common/memory_budget.h"
+#include "common/registry_options.h"
+#include "engine/storage/infobase_file/page_cache.h"
 #include "platform/path.h"
 
 namespace engine {

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <utility>
 
-#include "engine/storage/sets/hits.h"
-#include "engine/storage/sets/set_coding.h"
+#include "engine/storage/record_sets/set_encoding.h"
+#include "engine/storage/record_sets/term_hits.h"
 
 namespace engine {
 

@@ -6,10 +6,10 @@
 #include <memory>
 #include <vector>
 
-#include "common/bytes.h"
+#include "common/byte_reader_and_writer.h"
 #include "common/tavid.h"
-#include "engine/index/record_positions.h"
-#include "engine/index/term_run.h"
+#include "engine/index/record_number_to_position_map.h"
+#include "engine/index/sorted_term_run.h"
 
 namespace engine {
 
@@ -18,7 +18,7 @@ namespace engine {
 struct IndexedTerm {
   TermKind kind;
   STAVID field;         // zero if `kind` is kContainer
-  common::Bytes value;  // the format is described in term_run.h
+  common::Bytes value;  // the format is described in sorted_term_run.h
   uint32_t records;     // number of records; 0 if the term doesn't occur any more
   bool hasSet;          // if this is false, the index stores only the number of records
   common::Bytes set;

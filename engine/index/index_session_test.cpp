@@ -5,10 +5,10 @@
 #include <map>
 #include <random>
 
-#include "common/options.h"
+#include "common/registry_options.h"
 #include "engine/index/term_batch.h"
-#include "engine/storage/sets/smart_set.h"
-#include "engine/storage/sets/test_sets.h"
+#include "engine/storage/record_sets/smart_set.h"
+#include "engine/storage/record_sets/test_sets.h"
 #include "platform/test_folder.h"
 #include "platform/test_seed.h"
 

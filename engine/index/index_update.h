@@ -1,7 +1,7 @@
 // Updates the index of an infobase.
 #pragma once
 
-#include "engine/model/services.h"
+#include "engine/model/service_registry.h"
 
 namespace engine {
 

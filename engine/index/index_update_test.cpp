@@ -5,20 +5,20 @@
 #include <map>
 #include <random>
 
-#include "common/compressed_id.h"
 #include "common/locale.h"
-#include "common/options.h"
-#include "common/sif_iterator.h"
-#include "engine/model/contents.h"
-#include "engine/model/fields.h"
-#include "engine/model/levels.h"
+#include "common/record_text_iterator.h"
+#include "common/registry_options.h"
+#include "common/unique_id_compression.h"
+#include "engine/model/fields_and_bookmarks.h"
+#include "engine/model/heading_levels.h"
 #include "engine/model/records.h"
 #include "engine/model/session.h"
+#include "engine/model/table_of_contents.h"
 #include "engine/model/test_model.h"
-#include "engine/storage/encoding/length_code.h"
-#include "engine/storage/items/item_access.h"
-#include "engine/storage/items/merged_sets.h"
-#include "engine/storage/sets/test_sets.h"
+#include "engine/storage/database_items/item_lookup_and_storage.h"
+#include "engine/storage/database_items/record_sets_merged_with_master.h"
+#include "engine/storage/encoding/record_length_code.h"
+#include "engine/storage/record_sets/test_sets.h"
 #include "platform/test_seed.h"
 
 namespace engine {

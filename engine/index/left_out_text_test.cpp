@@ -6,14 +6,14 @@
 #include <set>
 #include <sstream>
 
-#include "common/compressed_id.h"
-#include "common/sif_iterator.h"
+#include "common/record_text_iterator.h"
+#include "common/unique_id_compression.h"
 #include "engine/index/index_update.h"
-#include "engine/model/fields.h"
+#include "engine/model/fields_and_bookmarks.h"
 #include "engine/model/test_records.h"
-#include "engine/storage/items/merged_sets.h"
-#include "engine/storage/sets/hits.h"
-#include "engine/storage/sets/test_sets.h"
+#include "engine/storage/database_items/record_sets_merged_with_master.h"
+#include "engine/storage/record_sets/term_hits.h"
+#include "engine/storage/record_sets/test_sets.h"
 #include "platform/test_seed.h"
 
 namespace engine {

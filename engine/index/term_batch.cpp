@@ -4,8 +4,8 @@
 #include <cstring>
 #include <numeric>
 
-#include "engine/storage/sets/hits.h"
-#include "engine/storage/sets/set_coding.h"
+#include "engine/storage/record_sets/set_encoding.h"
+#include "engine/storage/record_sets/term_hits.h"
 
 namespace engine {
 

@@ -1,4 +1,4 @@
-// Collects the terms of some records and converts them to a run (term_run.h).
+// Collects the terms of some records and converts them to a run (sorted_term_run.h).
 #pragma once
 
 #include <cstdint>
@@ -6,8 +6,8 @@
 #include <utility>
 #include <vector>
 
-#include "engine/index/record_positions.h"
-#include "engine/index/term_run.h"
+#include "engine/index/record_number_to_position_map.h"
+#include "engine/index/sorted_term_run.h"
 
 namespace engine {
 

@@ -1,7 +1,7 @@
 #include "engine/index/term_writer.h"
 
 #include "common/exception.h"
-#include "engine/storage/items/item_access.h"
+#include "engine/storage/database_items/item_lookup_and_storage.h"
 
 namespace engine {
 

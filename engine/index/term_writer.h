@@ -2,7 +2,7 @@
 #pragma once
 
 #include "engine/index/index_session.h"
-#include "engine/storage/pages/transaction.h"
+#include "engine/storage/infobase_file/transaction.h"
 #include "engine/storage/records/record_store.h"
 
 namespace engine {

@@ -5,8 +5,8 @@
 #include <thread>
 #include <utility>
 
-#include "engine/model/text_seed.h"
-#include "engine/storage/encoding/length_code.h"
+#include "engine/model/stored_compression_table.h"
+#include "engine/storage/encoding/record_length_code.h"
 
 namespace engine {
 
@@ -30,7 +30,7 @@ std::vector<uint8_t> Unpack(StoredText text, const storage::TextSeed* seed) {
 
 }  // namespace
 
-// Converts texts to runs (term_run.h), one batch at a time.
+// Converts texts to runs (sorted_term_run.h), one batch at a time.
 class TextIndexer::Worker {
  public:
   // `otherRules` contains the word rules (`WordRule`) that the infobase itself doesn't use, but that old

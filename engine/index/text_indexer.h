@@ -8,8 +8,8 @@
 
 #include "common/thread.h"
 #include "engine/index/index_session.h"
-#include "engine/index/text_terms.h"
-#include "engine/model/fields.h"
+#include "engine/index/record_term_collectors.h"
+#include "engine/model/fields_and_bookmarks.h"
 #include "engine/storage/encoding/text_compression.h"
 
 namespace engine {

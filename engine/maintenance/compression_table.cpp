@@ -3,10 +3,10 @@
 #include <algorithm>
 
 #include "common/exception.h"
-#include "engine/maintenance/common_strings.h"
-#include "engine/model/record_text.h"
-#include "engine/model/text_seed.h"
-#include "engine/storage/items/item_iterator.h"
+#include "engine/maintenance/compressible_string_finder.h"
+#include "engine/model/record_text_loading.h"
+#include "engine/model/stored_compression_table.h"
+#include "engine/storage/database_items/item_iterator.h"
 #include "language/enu/strings.h"
 #include "platform/file.h"
 

@@ -2,13 +2,13 @@
 
 #include <algorithm>
 
-#include "common/ascii.h"
-#include "engine/maintenance/tree_writer.h"
-#include "engine/model/text_seed.h"
-#include "engine/storage/items/item_iterator.h"
-#include "engine/storage/items/merged_sets.h"
-#include "engine/storage/items/registry.h"
-#include "engine/storage/sets/stored_sets.h"
+#include "common/ascii_case.h"
+#include "engine/maintenance/btree_builder.h"
+#include "engine/model/stored_compression_table.h"
+#include "engine/storage/database_items/infobase_property_storage.h"
+#include "engine/storage/database_items/item_iterator.h"
+#include "engine/storage/database_items/record_sets_merged_with_master.h"
+#include "engine/storage/record_sets/record_set_storage.h"
 
 namespace engine {
 

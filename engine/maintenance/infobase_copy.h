@@ -10,9 +10,9 @@
 #include <unordered_map>
 
 #include "engine/maintenance/compression_table.h"
-#include "engine/maintenance/optimize_progress.h"
-#include "engine/maintenance/renumbering.h"
-#include "engine/maintenance/text_converter.h"
+#include "engine/maintenance/optimization_progress.h"
+#include "engine/maintenance/record_renumberer.h"
+#include "engine/maintenance/text_recompressor.h"
 #include "engine/model/infobase.h"
 #include "engine/storage/records/record_store.h"
 

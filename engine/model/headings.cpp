@@ -4,10 +4,10 @@
 #include <utility>
 
 #include "common/exception.h"
-#include "engine/model/levels.h"
+#include "engine/model/heading_levels.h"
 #include "engine/model/records.h"
-#include "engine/storage/items/item_access.h"
-#include "engine/storage/items/item_iterator.h"
+#include "engine/storage/database_items/item_iterator.h"
+#include "engine/storage/database_items/item_lookup_and_storage.h"
 #include "language/enu/strings.h"
 
 namespace engine {

@@ -11,8 +11,8 @@
 #include <vector>
 
 #include "engine/model/infobase.h"
-#include "engine/storage/items/item_kinds.h"
-#include "engine/storage/sets/range_set.h"
+#include "engine/storage/database_items/item_types.h"
+#include "engine/storage/record_sets/range_set.h"
 
 namespace engine {
 

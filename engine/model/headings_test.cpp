@@ -4,7 +4,7 @@
 #include <map>
 #include <random>
 
-#include "engine/model/contents.h"
+#include "engine/model/table_of_contents.h"
 #include "engine/model/test_records.h"
 #include "platform/test_seed.h"
 

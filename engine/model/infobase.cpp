@@ -4,14 +4,14 @@
 #include <utility>
 
 #include "common/exception.h"
-#include "engine/model/bound_language.h"
-#include "engine/model/item_messages.h"
+#include "engine/model/infobase_language.h"
+#include "engine/model/not_found_and_duplicate_name_errors.h"
 #include "engine/model/session.h"
-#include "engine/model/storage_hooks.h"
-#include "engine/storage/items/item_access.h"
-#include "engine/storage/items/item_iterator.h"
-#include "engine/storage/items/registry.h"
-#include "engine/storage/pages/share_time.h"
+#include "engine/model/storage_callback_registration.h"
+#include "engine/storage/database_items/infobase_property_storage.h"
+#include "engine/storage/database_items/item_iterator.h"
+#include "engine/storage/database_items/item_lookup_and_storage.h"
+#include "engine/storage/infobase_file/share_time.h"
 #include "language/enu/strings.h"
 #include "platform/clock.h"
 

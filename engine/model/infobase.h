@@ -18,18 +18,18 @@
 #include <utility>
 #include <vector>
 
-#include "common/progress.h"
+#include "common/progress_callbacks.h"
 #include "common/tavid.h"
-#include "engine/model/log_driver.h"
-#include "engine/model/services.h"
+#include "engine/engine_interface.h"
+#include "engine/model/access_log_plugins.h"
+#include "engine/model/service_registry.h"
 #include "engine/model/sub_transaction.h"
-#include "engine/srv.h"
-#include "engine/storage/items/item_kinds.h"
-#include "engine/storage/items/item_names.h"
-#include "engine/storage/pages/memory_transaction.h"
-#include "engine/storage/pages/page_file_transaction.h"
-#include "engine/storage/sets/set_cache.h"
-#include "engine/text/language_binding.h"
+#include "engine/storage/database_items/item_names.h"
+#include "engine/storage/database_items/item_types.h"
+#include "engine/storage/infobase_file/in_memory_transaction.h"
+#include "engine/storage/infobase_file/page_file_transaction.h"
+#include "engine/storage/record_sets/set_cache.h"
+#include "engine/text/language_specific_parsing_and_sorting.h"
 #include "language/enu/strings.h"
 
 namespace engine {
@@ -119,7 +119,7 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
   // ---- The right to make changes.
 
   // Entry points that change something call these functions through `RunForChanging` or `RunExclusively`
-  // (entry_frame.h).
+  // (api_call_locking_and_rollback.h).
 
   bool CanWrite();
   void PrepareWriteOperation();  // on failure, throws msg::kCannotOpenToWrite or msg::kOpenedExclusively
@@ -169,7 +169,7 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
   // created.
   uint32_t GetCreateFlags();
   // Returns 0 for plain texts, 1 for compressed texts, or 2 for texts that are compressed with the
-  // compression table of the infobase (text_seed.h).
+  // compression table of the infobase (stored_compression_table.h).
   uint16_t GetCompression() const { return compression_; }
   bool HasHeadings() const { return hasHeadings_; }
   // Must be called for each new record position. A position consists of one or more numbers, and

@@ -2,11 +2,11 @@
 #include <fstream>
 
 #include "common/exception.h"
-#include "common/test_message.h"
-#include "engine/model/entry_frame.h"
+#include "common/test_message_matching.h"
+#include "engine/model/api_call_locking_and_rollback.h"
 #include "engine/model/test_model.h"
 #include "engine/model/test_word_rule.h"
-#include "engine/storage/items/registry.h"
+#include "engine/storage/database_items/infobase_property_storage.h"
 #include "language/enu/strings.h"
 #include "platform/clock.h"
 #include "platform/file.h"

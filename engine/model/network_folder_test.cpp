@@ -2,10 +2,10 @@
 #include <list>
 #include <set>
 
-#include "common/test_message.h"
-#include "engine/model/entry_frame.h"
+#include "common/test_message_matching.h"
+#include "engine/model/api_call_locking_and_rollback.h"
 #include "engine/model/test_records.h"
-#include "engine/storage/pages/writer_lease.h"
+#include "engine/storage/infobase_file/writer_lease.h"
 #include "language/enu/strings.h"
 #include "platform/test_network_folder.h"
 #include "platform/test_process.h"

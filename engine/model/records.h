@@ -10,8 +10,8 @@
 #include <memory>
 #include <optional>
 
+#include "engine/model/disk_backed_buffer.h"
 #include "engine/model/infobase.h"
-#include "engine/model/new_content.h"
 
 // A record that a client has opened for writing.
 struct tagSRVRECORD {

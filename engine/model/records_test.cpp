@@ -1,7 +1,7 @@
 #include <random>
 
-#include "common/test_message.h"
-#include "engine/model/entry_frame.h"
+#include "common/test_message_matching.h"
+#include "engine/model/api_call_locking_and_rollback.h"
 #include "engine/model/test_records.h"
 #include "language/enu/strings.h"
 #include "platform/test_seed.h"

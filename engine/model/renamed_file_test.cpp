@@ -1,8 +1,8 @@
 // An infobase is renamed, or its file is replaced, while somebody is editing it.
 #include <fstream>
 
-#include "common/test_message.h"
-#include "engine/model/entry_frame.h"
+#include "common/test_message_matching.h"
+#include "engine/model/api_call_locking_and_rollback.h"
 #include "engine/model/test_records.h"
 #include "language/enu/strings.h"
 #include "platform/clock.h"

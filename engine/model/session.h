@@ -1,11 +1,11 @@
-// The objects to which the session and infobase handles of engine/srv.h refer.
+// The objects to which the session and infobase handles of engine/engine_interface.h refer.
 #pragma once
 
 #include <list>
 #include <memory>
 #include <string>
 
-#include "engine/srv.h"
+#include "engine/engine_interface.h"
 
 namespace engine {
 

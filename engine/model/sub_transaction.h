@@ -3,7 +3,7 @@
 
 #include <utility>
 
-#include "engine/storage/pages/transaction.h"
+#include "engine/storage/infobase_file/transaction.h"
 
 namespace engine {
 

@@ -2,7 +2,7 @@
 // with complete new ones.
 #include <fstream>
 
-#include "common/test_message.h"
+#include "common/test_message_matching.h"
 #include "engine/model/test_records.h"
 #include "language/enu/strings.h"
 

@@ -5,7 +5,7 @@
 
 #include <string>
 
-#include "engine/srv.h"
+#include "engine/engine_interface.h"
 #include "platform/file.h"
 #include "platform/test_folder.h"
 

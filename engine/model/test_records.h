@@ -4,11 +4,11 @@
 #include <string>
 #include <vector>
 
-#include "engine/model/record_text.h"
+#include "engine/model/record_text_loading.h"
 #include "engine/model/records.h"
 #include "engine/model/session.h"
 #include "engine/model/test_definitions.h"
-#include "engine/storage/items/item_iterator.h"
+#include "engine/storage/database_items/item_iterator.h"
 
 namespace engine {
 

@@ -1,9 +1,9 @@
 // For tests that need an infobase with a certain word rule.
 #pragma once
 
+#include "engine/model/index_tokenizer_version.h"
 #include "engine/model/infobase.h"
-#include "engine/model/parser_version.h"
-#include "engine/storage/items/registry.h"
+#include "engine/storage/database_items/infobase_property_storage.h"
 
 namespace engine {
 

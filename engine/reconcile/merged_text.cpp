@@ -2,11 +2,11 @@
 
 #include <algorithm>
 
-#include "engine/model/fields.h"
-#include "engine/reconcile/table_order.h"
-#include "engine/reconcile/text_copy.h"
-#include "engine/storage/items/registry.h"
-#include "language/reconcile/srv_rec.h"
+#include "engine/model/fields_and_bookmarks.h"
+#include "engine/reconcile/document_table_normalization.h"
+#include "engine/reconcile/record_text_rewriter.h"
+#include "engine/storage/database_items/infobase_property_storage.h"
+#include "language/record_merging/record_text_merging_interface.h"
 
 namespace engine {
 namespace {

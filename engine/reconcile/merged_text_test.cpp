@@ -1,9 +1,9 @@
 #include "engine/reconcile/merged_text.h"
 
-#include "engine/model/fields.h"
+#include "engine/model/fields_and_bookmarks.h"
 #include "engine/model/test_records.h"
-#include "engine/reconcile/text_copy.h"
-#include "language/reconcile/srv_rec.h"
+#include "engine/reconcile/record_text_rewriter.h"
+#include "language/record_merging/record_text_merging_interface.h"
 
 namespace engine {
 namespace {

@@ -5,10 +5,10 @@
 #include <random>
 #include <set>
 
+#include "engine/model/heading_levels.h"
 #include "engine/model/headings.h"
-#include "engine/model/levels.h"
 #include "engine/reconcile/test_shadow.h"
-#include "engine/retrieval/open_infobase.h"
+#include "engine/retrieval/infobase_query_backend.h"
 #include "engine/retrieval/query_tree.h"
 
 namespace engine {

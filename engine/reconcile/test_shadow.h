@@ -3,12 +3,12 @@
 
 #include <sstream>
 
-#include "common/sif_reader.h"
+#include "common/record_text_parser.h"
 #include "engine/index/index_update.h"
-#include "engine/maintenance/optimize.h"
+#include "engine/maintenance/infobase_optimization.h"
 #include "engine/model/test_records.h"
-#include "engine/retrieval/query_service.h"
-#include "engine/storage/items/local_sets.h"
+#include "engine/retrieval/permitted_records_query.h"
+#include "engine/storage/database_items/changed_record_sets.h"
 
 namespace engine {
 

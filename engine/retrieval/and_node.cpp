@@ -1,6 +1,6 @@
 #include "engine/retrieval/and_node.h"
 
-#include "engine/retrieval/field_words_node.h"
+#include "engine/retrieval/same_field_proximity_node.h"
 #include "engine/retrieval/term_range.h"
 
 namespace retrieval {

@@ -11,7 +11,7 @@
 #include <vector>
 
 #include "engine/retrieval/query_node.h"
-#include "engine/storage/sets/set_walk.h"
+#include "engine/storage/record_sets/set_traversal.h"
 
 namespace retrieval {
 

@@ -5,15 +5,15 @@
 
 #include "common/exception.h"
 #include "engine/model/records.h"
-#include "engine/retrieval/changed_hits.h"
-#include "engine/retrieval/infobase_sets.h"
-#include "engine/retrieval/kept_order.h"
-#include "engine/retrieval/page_sets.h"
-#include "engine/retrieval/page_sort.h"
+#include "engine/retrieval/hit_order_during_edits.h"
+#include "engine/retrieval/hits_after_record_changes.h"
 #include "engine/retrieval/process_query.h"
 #include "engine/retrieval/rank_set.h"
-#include "engine/storage/items/item_access.h"
-#include "engine/storage/items/local_sets.h"
+#include "engine/retrieval/record_and_heading_sets.h"
+#include "engine/retrieval/result_sorting.h"
+#include "engine/retrieval/search_result_record_sets.h"
+#include "engine/storage/database_items/changed_record_sets.h"
+#include "engine/storage/database_items/item_lookup_and_storage.h"
 
 namespace retrieval {
 

@@ -8,11 +8,11 @@
 #include <optional>
 #include <string>
 
-#include "engine/model/services.h"
-#include "engine/retrieval/last_answer.h"
+#include "engine/model/service_registry.h"
+#include "engine/retrieval/last_query_result.h"
 #include "engine/retrieval/page.h"
 
-// The type behind the binder handles in engine/srv.h.
+// The type behind the binder handles in engine/engine_interface.h.
 struct tagSRVBINDER {};
 
 namespace retrieval {

@@ -2,7 +2,7 @@
 #include <map>
 #include <random>
 
-#include "common/test_message.h"
+#include "common/test_message_matching.h"
 #include "engine/retrieval/test_pages.h"
 #include "language/enu/strings.h"
 

@@ -3,8 +3,8 @@
 #include <random>
 #include <ranges>
 
-#include "engine/retrieval/handles.h"
-#include "engine/retrieval/page_sets.h"
+#include "engine/retrieval/api_handles.h"
+#include "engine/retrieval/search_result_record_sets.h"
 #include "engine/retrieval/test_pages.h"
 #include "platform/test_seed.h"
 

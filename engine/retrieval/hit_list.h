@@ -5,7 +5,7 @@
 #include <list>
 #include <vector>
 
-#include "engine/retrieval/searched_infobase.h"
+#include "engine/retrieval/query_backend.h"
 
 namespace retrieval {
 

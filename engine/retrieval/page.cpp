@@ -2,10 +2,10 @@
 
 #include "engine/model/infobase.h"
 #include "engine/retrieval/binder.h"
-#include "engine/retrieval/infobase_sets.h"
-#include "engine/retrieval/kept_order.h"
-#include "engine/retrieval/page_sets.h"
-#include "engine/retrieval/page_sort.h"
+#include "engine/retrieval/hit_order_during_edits.h"
+#include "engine/retrieval/record_and_heading_sets.h"
+#include "engine/retrieval/result_sorting.h"
+#include "engine/retrieval/search_result_record_sets.h"
 
 namespace retrieval {
 

@@ -6,10 +6,10 @@
 #include <string>
 #include <vector>
 
-#include "engine/retrieval/open_infobase.h"
-#include "engine/retrieval/page_description.h"
+#include "engine/retrieval/infobase_query_backend.h"
+#include "engine/retrieval/search_result_page_options.h"
 
-// The type behind the page handles in engine/srv.h.
+// The type behind the page handles in engine/engine_interface.h.
 struct tagSRVPAGE {};
 
 namespace retrieval {

@@ -1,9 +1,9 @@
 // Tests which data pages return for records.
 #include <numeric>
 
-#include "common/test_message.h"
-#include "engine/model/entry_frame.h"
-#include "engine/model/security_set.h"
+#include "common/test_message_matching.h"
+#include "engine/model/api_call_locking_and_rollback.h"
+#include "engine/model/records_visible_to_user.h"
 #include "engine/retrieval/test_pages.h"
 #include "language/enu/strings.h"
 

@@ -5,7 +5,7 @@
 #include <utility>
 
 #include "common/exception.h"
-#include "engine/model/server_lock.h"
+#include "engine/model/global_engine_lock.h"
 #include "engine/model/session.h"
 
 namespace retrieval {

@@ -5,7 +5,7 @@
 #include <functional>
 #include <thread>
 
-#include "engine/model/server_lock.h"
+#include "engine/model/global_engine_lock.h"
 #include "engine/retrieval/test_pages.h"
 
 namespace retrieval {

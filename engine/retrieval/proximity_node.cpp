@@ -4,9 +4,9 @@
 
 #include "engine/retrieval/exact_term.h"
 #include "engine/retrieval/hit_list.h"
-#include "engine/retrieval/infobase_sets.h"
-#include "engine/retrieval/parsed_texts.h"
-#include "engine/storage/sets/hit_merge.h"
+#include "engine/retrieval/multithreaded_text_parsing.h"
+#include "engine/retrieval/record_and_heading_sets.h"
+#include "engine/storage/record_sets/hit_merger.h"
 
 namespace retrieval {
 namespace {

@@ -4,7 +4,7 @@
 #include <typeinfo>
 
 #include "common/exception.h"
-#include "engine/retrieval/changed_hits.h"
+#include "engine/retrieval/hits_after_record_changes.h"
 #include "engine/retrieval/query_tree.h"
 #include "language/enu/strings.h"
 

@@ -13,7 +13,7 @@
 #include <vector>
 
 #include "common/query_grammar.h"
-#include "engine/retrieval/searched_infobase.h"
+#include "engine/retrieval/query_backend.h"
 
 namespace retrieval {
 

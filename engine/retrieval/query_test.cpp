@@ -7,7 +7,7 @@
 
 #include "engine/retrieval/query_tree.h"
 #include "engine/retrieval/test_infobase.h"
-#include "engine/storage/sets/test_sets.h"
+#include "engine/storage/record_sets/test_sets.h"
 #include "platform/test_folder.h"
 #include "platform/test_seed.h"
 

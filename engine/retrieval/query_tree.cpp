@@ -1,10 +1,10 @@
 #include "engine/retrieval/query_tree.h"
 
 #include "common/exception.h"
-#include "engine/retrieval/infobase_sets.h"
-#include "engine/retrieval/rank_node.h"
-#include "engine/retrieval/reparsed_records.h"
-#include "engine/storage/pages/page_cache.h"
+#include "engine/retrieval/ranking_query_operators.h"
+#include "engine/retrieval/record_and_heading_sets.h"
+#include "engine/retrieval/text_parsing_query_backend.h"
+#include "engine/storage/infobase_file/page_cache.h"
 #include "language/enu/strings.h"
 
 namespace retrieval {

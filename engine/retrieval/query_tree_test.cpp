@@ -6,7 +6,7 @@
 
 #include "common/exception.h"
 #include "engine/retrieval/test_infobase.h"
-#include "engine/storage/sets/test_sets.h"
+#include "engine/storage/record_sets/test_sets.h"
 #include "platform/test_folder.h"
 
 namespace retrieval {

@@ -8,7 +8,7 @@
 #include <memory>
 #include <vector>
 
-#include "engine/retrieval/searched_infobase.h"
+#include "engine/retrieval/query_backend.h"
 
 namespace retrieval {
 

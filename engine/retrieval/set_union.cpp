@@ -3,7 +3,7 @@
 #include <bit>
 
 #include "engine/retrieval/query_node.h"
-#include "engine/storage/sets/set_walk.h"
+#include "engine/storage/record_sets/set_traversal.h"
 
 namespace retrieval {
 namespace {

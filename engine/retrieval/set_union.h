@@ -3,7 +3,7 @@
 
 #include <vector>
 
-#include "engine/retrieval/searched_infobase.h"
+#include "engine/retrieval/query_backend.h"
 
 namespace retrieval {
 

@@ -1,7 +1,7 @@
 // Several programs edit the same record.
 #include <functional>
 
-#include "engine/model/entry_frame.h"
+#include "engine/model/api_call_locking_and_rollback.h"
 #include "engine/retrieval/test_pages.h"
 #include "platform/test_process.h"
 

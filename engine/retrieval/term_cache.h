@@ -9,8 +9,8 @@
 #include <string>
 #include <unordered_map>
 
-#include "engine/retrieval/searched_infobase.h"
-#include "engine/storage/pages/page_cache.h"
+#include "engine/retrieval/query_backend.h"
+#include "engine/storage/infobase_file/page_cache.h"
 
 namespace retrieval {
 

@@ -1,8 +1,8 @@
 #include "engine/retrieval/term_node.h"
 
 #include "engine/retrieval/hit_list.h"
-#include "engine/retrieval/infobase_sets.h"
 #include "engine/retrieval/proximity_node.h"
+#include "engine/retrieval/record_and_heading_sets.h"
 #include "engine/retrieval/set_union.h"
 
 namespace retrieval {

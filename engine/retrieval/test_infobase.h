@@ -5,11 +5,11 @@
 #include <string>
 #include <vector>
 
-#include "common/ascii.h"
-#include "common/compressed_id.h"
-#include "engine/model/fields.h"
-#include "engine/retrieval/reparsed_records.h"
-#include "engine/storage/encoding/length_code.h"
+#include "common/ascii_case.h"
+#include "common/unique_id_compression.h"
+#include "engine/model/fields_and_bookmarks.h"
+#include "engine/retrieval/text_parsing_query_backend.h"
+#include "engine/storage/encoding/record_length_code.h"
 
 namespace retrieval {
 

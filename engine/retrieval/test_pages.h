@@ -1,14 +1,14 @@
-// For tests: a real infobase that is searched and read with the functions in engine/srv.h.
+// For tests: a real infobase that is searched and read with the functions in engine/engine_interface.h.
 #pragma once
 
 #include <string>
 #include <vector>
 
-#include "common/sif_reader.h"
+#include "common/record_text_parser.h"
 #include "engine/index/index_update.h"
 #include "engine/model/test_records.h"
 #include "engine/retrieval/binder.h"
-#include "engine/retrieval/query_service.h"
+#include "engine/retrieval/permitted_records_query.h"
 #include "engine/retrieval/test_infobase.h"
 
 namespace retrieval {

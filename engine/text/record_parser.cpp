@@ -7,10 +7,10 @@
 #include <utility>
 #include <vector>
 
-#include "common/compressed_id.h"
-#include "common/sif_iterator.h"
+#include "common/record_text_iterator.h"
+#include "common/unique_id_compression.h"
 #include "engine/text/field_values.h"
-#include "engine/text/word_parts.h"
+#include "engine/text/word_splitting_at_punctuation.h"
 
 namespace engine {
 namespace {

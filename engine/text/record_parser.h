@@ -8,9 +8,9 @@
 #include <optional>
 #include <string>
 
-#include "common/bytes.h"
+#include "common/byte_reader_and_writer.h"
 #include "common/tavid.h"
-#include "engine/text/language_binding.h"
+#include "engine/text/language_specific_parsing_and_sorting.h"
 
 namespace engine {
 

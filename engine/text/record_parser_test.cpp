@@ -5,8 +5,8 @@
 #include <random>
 #include <sstream>
 
-#include "common/compressed_id.h"
 #include "common/exception.h"
+#include "common/unique_id_compression.h"
 #include "platform/test_folder.h"
 #include "platform/test_seed.h"
 

@@ -1,10 +1,10 @@
 // Tests flat files and text files together with the finished framework, the other filters and the engine.
 #include <gmock/gmock.h>
 
-#include "filters/flat/random_document.h"
+#include "filters/filter_framework_interface.h"
+#include "filters/flat/random_document_generator.h"
 #include "filters/flat/writing/writer.h"
-#include "filters/kit/testing/bench.h"
-#include "filters/tavflt.h"
+#include "filters/kit/testing/filter_fixture.h"
 #include "platform/test_seed.h"
 
 namespace flat {

@@ -3,7 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "filters/kit/strings.enu.h"
-#include "filters/kit/testing/bench.h"
+#include "filters/kit/testing/filter_fixture.h"
 
 namespace flat {
 namespace {

@@ -3,9 +3,9 @@
 #include <gmock/gmock.h>
 
 #include "filters/flat/flat.enu.h"
-#include "filters/flat/random_document.h"
+#include "filters/flat/random_document_generator.h"
 #include "filters/flat/reading/reader.h"
-#include "filters/kit/testing/bench.h"
+#include "filters/kit/testing/filter_fixture.h"
 #include "platform/code_page.h"
 #include "platform/test_seed.h"
 

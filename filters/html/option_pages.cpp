@@ -4,9 +4,9 @@
 #include <utility>
 
 #include "filters/html/html.enu.h"
-#include "filters/html/reading/options.h"
+#include "filters/html/reading/reader_options.h"
 #include "filters/kit/messages.h"
-#include "filters/kit/url_history.h"
+#include "filters/kit/recently_imported_urls.h"
 
 namespace html {
 namespace {

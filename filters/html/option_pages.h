@@ -1,7 +1,7 @@
 // The option pages General, Automation, HTML and Proxies.
 #pragma once
 
-#include "filters/kit/pages.h"
+#include "filters/kit/option_pages.h"
 
 namespace html {
 

@@ -1,7 +1,7 @@
 // The functions that a tool library exports as extern "C". In the comments below, "*" stands for the tool's
 // postfix: an import filter with the postfix "Lines" exports FromFltInit_Lines and FromFltIsMyFile_Lines. For
-// a complete filter, see examples/recipes.cpp. Filters in this source tree use the macros in entry_points.h
-// instead.
+// a complete filter, see examples/recipes.cpp. Filters in this source tree use the macros in
+// entry_point_macros.h instead.
 //
 // To add a filter to an installed suite, build it into the folder that contains tavflt4.so. The name of its
 // file must be in lowercase:

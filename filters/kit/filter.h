@@ -1,5 +1,5 @@
 // The base classes of readers, writers and chain filters. The constructor of a filter takes a FilterStartInfo
-// and reads the filter's options. The macros in entry_points.h make the class available as a tool.
+// and reads the filter's options. The macros in entry_point_macros.h make the class available as a tool.
 //
 // Any function of a filter can call Fail to return an error. If it throws any other exception, the caller of
 // the library gets TFERR_GENERAL or TFERR_MEMORY. No exception leaves the library.
@@ -8,7 +8,7 @@
 #include <string>
 #include <string_view>
 
-#include "filters/kit/files.h"
+#include "filters/kit/file_and_path_utilities.h"
 #include "filters/kit/messages.h"
 #include "filters/kit/options.h"
 #include "filters/kit/session.h"

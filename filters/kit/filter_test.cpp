@@ -4,10 +4,10 @@
 
 #include <filesystem>
 
-#include "filters/kit/formats.h"
-#include "filters/kit/testing/bench.h"
-#include "filters/kit/testing/fake_page.h"
-#include "filters/kit/testing/lines/lines.h"
+#include "filters/kit/character_and_paragraph_formats.h"
+#include "filters/kit/testing/fake_option_page.h"
+#include "filters/kit/testing/filter_fixture.h"
+#include "filters/kit/testing/lines/sample_filter.h"
 #include "platform/file.h"
 #include "platform/test_network_folder.h"
 

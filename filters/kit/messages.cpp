@@ -4,7 +4,7 @@
 #include <charconv>
 #include <vector>
 
-#include "filters/kit/files.h"
+#include "filters/kit/file_and_path_utilities.h"
 #include "filters/kit/strings.enu.h"
 #include "platform/code_page.h"
 #include "platform/error_text.h"

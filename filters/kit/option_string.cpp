@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "filters/kit/files.h"
+#include "filters/kit/file_and_path_utilities.h"
 #include "platform/code_page.h"
 
 namespace flt {

@@ -5,8 +5,8 @@
 #include <random>
 
 #include "filters/kit/option_string.h"
-#include "filters/kit/testing/bench.h"
-#include "filters/kit/url_history.h"
+#include "filters/kit/recently_imported_urls.h"
+#include "filters/kit/testing/filter_fixture.h"
 
 namespace flt {
 namespace {

@@ -240,7 +240,7 @@ struct tagFLTSESSION {
   std::function<int32_t(const char* level)> checkLevel;
 };
 
-// ---- Information that a filter returns when it starts. The functions in entry_points.h fill it in.
+// ---- Information that a filter returns when it starts. The functions in entry_point_macros.h fill it in.
 
 // Type of the `file` argument of a filter's functions: const char* with the path, or IZRStream*.
 enum : uint32_t { FLTMODE_NAME, FLTMODE_STREAM };

@@ -1,10 +1,10 @@
 // Exports and imports infobases with the built engine, framework and filter.
 #include <gmock/gmock.h>
 
-#include "filters/kit/testing/bench.h"
-#include "filters/kit/testing/fake_page.h"
-#include "filters/tavflt.h"
-#include "platform/module.h"
+#include "filters/filter_framework_interface.h"
+#include "filters/kit/testing/fake_option_page.h"
+#include "filters/kit/testing/filter_fixture.h"
+#include "platform/library_loading.h"
 
 namespace rtf {
 namespace {

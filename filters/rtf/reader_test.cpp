@@ -4,10 +4,10 @@
 
 #include <random>
 
-#include "filters/kit/testing/bench.h"
+#include "filters/kit/testing/filter_fixture.h"
 #include "filters/rtf/testing/hex.h"
 #include "platform/bitmap.h"
-#include "platform/ole/object.h"
+#include "platform/ole/ole1_object_conversion.h"
 #include "platform/ole/testing/samples.h"
 
 namespace rtf {

@@ -1,8 +1,8 @@
 // Writes random codes as RTF, imports the file, and compares the codes.
 #include <random>
 
-#include "filters/kit/formats.h"
-#include "filters/kit/testing/bench.h"
+#include "filters/kit/character_and_paragraph_formats.h"
+#include "filters/kit/testing/filter_fixture.h"
 #include "filters/rtf/reading/reader.h"
 #include "filters/rtf/writing/writer.h"
 

@@ -4,11 +4,11 @@
 
 #include <random>
 
-#include "filters/kit/testing/bench.h"
+#include "filters/kit/testing/filter_fixture.h"
 #include "filters/rtf/rtf.enu.h"
 #include "filters/rtf/testing/hex.h"
 #include "platform/metafile_header.h"
-#include "platform/ole/object.h"
+#include "platform/ole/ole1_object_conversion.h"
 #include "platform/ole/testing/samples.h"
 
 namespace rtf {

@@ -2,7 +2,7 @@
 // way.
 #include <random>
 
-#include "filters/word/testing/bench.h"
+#include "filters/word/testing/reader_fixture.h"
 
 namespace word::test {
 namespace {

@@ -1,7 +1,7 @@
 // Imports documents that contain our own texts and were saved with LibreOffice, first with the filter alone
 // and then with the built framework and engine.
-#include "filters/tavflt.h"
-#include "filters/word/testing/bench.h"
+#include "filters/filter_framework_interface.h"
+#include "filters/word/testing/reader_fixture.h"
 
 namespace word::test {
 namespace {

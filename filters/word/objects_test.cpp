@@ -1,10 +1,10 @@
 // Tests for pictures and embedded objects.
 #include <zlib.h>
 
-#include "filters/word/testing/bench.h"
+#include "filters/word/testing/reader_fixture.h"
 #include "filters/word/word.enu.h"
 #include "platform/bitmap.h"
-#include "platform/ole/presentation.h"
+#include "platform/ole/object_picture.h"
 #include "platform/ole/testing/samples.h"
 
 namespace word::test {

@@ -2,8 +2,8 @@
 // and revisions.
 #include <random>
 
-#include "filters/word/testing/bench.h"
-#include "filters/word/walk/characters.h"
+#include "filters/word/conversion/special_characters.h"
+#include "filters/word/testing/reader_fixture.h"
 
 namespace word::test {
 namespace {

@@ -1,9 +1,9 @@
 // Exports infobases to WordPerfect and imports them again, with the built engine, framework and filters.
 #include <gmock/gmock.h>
 
-#include "filters/kit/testing/bench.h"
-#include "filters/tavflt.h"
-#include "filters/wordperfect/testing/documents.h"
+#include "filters/filter_framework_interface.h"
+#include "filters/kit/testing/filter_fixture.h"
+#include "filters/wordperfect/testing/sample_documents.h"
 
 namespace wp::test {
 namespace {

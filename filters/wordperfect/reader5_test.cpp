@@ -1,7 +1,7 @@
-#include "filters/wordperfect/shared/dates.h"
-#include "filters/wordperfect/testing/reading_bench.h"
+#include "filters/wordperfect/shared/date_formats.h"
+#include "filters/wordperfect/testing/reader_fixture.h"
 #include "filters/wordperfect/wordperfect.enu.h"
-#include "filters/wordperfect/wp5/reader.h"
+#include "filters/wordperfect/wp5/import_filter.h"
 
 namespace wp::test {
 namespace {

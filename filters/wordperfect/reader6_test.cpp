@@ -1,7 +1,7 @@
-#include "filters/wordperfect/testing/reading_bench.h"
+#include "filters/wordperfect/testing/reader_fixture.h"
 #include "filters/wordperfect/wordperfect.enu.h"
-#include "filters/wordperfect/wp6/reader.h"
-#include "platform/ole/tree.h"
+#include "filters/wordperfect/wp6/import_filter.h"
+#include "platform/ole/storage_tree.h"
 
 // Fontconfig leaks a few bytes when it reads its configuration.
 extern "C" __attribute__((visibility("default"))) const char* __lsan_default_suppressions() {

@@ -4,13 +4,13 @@
 
 #include <map>
 
-#include "filters/kit/formats.h"
-#include "filters/kit/testing/bench.h"
-#include "filters/wordperfect/testing/documents.h"
+#include "filters/kit/character_and_paragraph_formats.h"
+#include "filters/kit/testing/filter_fixture.h"
 #include "filters/wordperfect/testing/random_codes.h"
-#include "filters/wordperfect/wp5/reader.h"
+#include "filters/wordperfect/testing/sample_documents.h"
+#include "filters/wordperfect/wp5/import_filter.h"
 #include "filters/wordperfect/wp5/writer.h"
-#include "filters/wordperfect/wp6/reader.h"
+#include "filters/wordperfect/wp6/import_filter.h"
 #include "filters/wordperfect/wp6/writer.h"
 #include "platform/code_page.h"
 

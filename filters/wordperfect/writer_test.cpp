@@ -1,11 +1,11 @@
 #include <gmock/gmock.h>
 
-#include "filters/kit/testing/bench.h"
-#include "filters/wordperfect/testing/documents.h"
+#include "filters/kit/testing/filter_fixture.h"
+#include "filters/wordperfect/testing/sample_documents.h"
 #include "filters/wordperfect/wordperfect.enu.h"
-#include "filters/wordperfect/wp5/reader.h"
+#include "filters/wordperfect/wp5/import_filter.h"
 #include "filters/wordperfect/wp5/writer.h"
-#include "filters/wordperfect/wp6/reader.h"
+#include "filters/wordperfect/wp6/import_filter.h"
 #include "filters/wordperfect/wp6/writer.h"
 
 namespace wp::test {

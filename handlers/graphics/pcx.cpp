@@ -14,8 +14,8 @@
 //
 // Each row contains the data of all planes, one after another. A palette of 256 colors is stored at the end
 // of the file, after a byte with the value 12.
-#include "handlers/graphics/rasters.h"
-#include "platform/cursor.h"
+#include "handlers/graphics/raster_formats.h"
+#include "platform/little_endian_reader.h"
 
 namespace handlers::graphics {
 namespace {

@@ -10,8 +10,8 @@
 //    1   bits 0 to 3: number of opacity bits in a pixel; bit 4: the rows run from right to left;
 //        bit 5: the top row comes first
 //        comment, color map, pixels; a color is stored as blue, green, red, opacity
-#include "handlers/graphics/rasters.h"
-#include "platform/cursor.h"
+#include "handlers/graphics/raster_formats.h"
+#include "platform/little_endian_reader.h"
 
 namespace handlers::graphics {
 namespace {

@@ -9,17 +9,17 @@
 #include <map>
 #include <sstream>
 
-#include "common/test_message.h"
+#include "common/test_message_matching.h"
 #include "handlers/strings.enu.h"
 #include "platform/bitmap.h"
-#include "platform/cursor.h"
 #include "platform/desk/clipboard.h"
 #include "platform/desk/drawing.h"
 #include "platform/desk/metafile.h"
 #include "platform/desk/printing.h"
-#include "platform/desk/testing/driver.h"
+#include "platform/desk/testing/ui_driver.h"
+#include "platform/little_endian_reader.h"
 #include "platform/metafile_header.h"
-#include "uikit/base/handler_library.h"
+#include "uikit/base/loaded_object_handler.h"
 
 namespace {
 

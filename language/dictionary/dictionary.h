@@ -1,8 +1,8 @@
 // Spelling, word forms and synonyms for a language. They are stored in several files in one folder:
 //
 //   ZRMAIN.LEX, ZRMAIN.AFF   words and endings for the spell checker; required
-//   ZRSTEM.LEX, ZRTHES.LEX   prepared word forms and synonyms (lexicon.h); optional
-//   ZREDIT.LEX               users' changes to word forms and synonyms (association_edits.h)
+//   ZRSTEM.LEX, ZRTHES.LEX   prepared word forms and synonyms (word_form_and_synonym_file.h); optional
+//   ZREDIT.LEX               users' changes to word forms and synonyms (user_dictionary.h)
 //
 // In addition, each user can have a text file with their own words, one on each line. The user may also edit
 // this file by hand. Therefore, when a word is added or removed, all other lines remain unchanged.
@@ -14,11 +14,11 @@
 #include <string>
 #include <vector>
 
-#include "language/dictionary/association_edits.h"
-#include "language/dictionary/lexicon.h"
 #include "language/dictionary/speller.h"
-#include "language/nl.h"
-#include "platform/shared_text.h"
+#include "language/dictionary/user_dictionary.h"
+#include "language/dictionary/word_form_and_synonym_file.h"
+#include "language/language_module_interface.h"
+#include "platform/atomic_text_file.h"
 
 namespace language {
 

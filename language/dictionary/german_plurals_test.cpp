@@ -2,7 +2,7 @@
 
 #include <gmock/gmock.h>
 
-#include "language/loaded_module.h"
+#include "language/test_language_module.h"
 
 namespace language {
 namespace {

@@ -1,5 +1,5 @@
 /* Checks that the interfaces can be used in C. */
-#include "engine/srv.h"
+#include "engine/engine_interface.h"
 #include "manager/tav.h"
 
 int InterfacesAreC(void);

@@ -3,13 +3,13 @@
 // is the binding instead, which uses the scripted server as its engine.
 #pragma once
 
-#include "common/options.h"
+#include "common/registry_options.h"
 #include "manager/tav.h"
 #include "manager/testing/scripted_server.h"
-#include "platform/module.h"
+#include "platform/library_loading.h"
 #include "platform/test_folder.h"
 #ifdef THROUGH_BINDING
-#include "manager/binding/handles.h"
+#include "manager/engine_routing/engine_handle_wrappers.h"
 #endif
 
 namespace manager {

@@ -7,7 +7,7 @@
 #include <set>
 #include <string>
 
-#include "engine/srv.h"
+#include "engine/engine_interface.h"
 
 struct Script {
   std::map<std::string, int> calls;             // by function name

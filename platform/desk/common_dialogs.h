@@ -9,7 +9,7 @@
 #include <vector>
 
 #include "platform/desk/dialog.h"
-#include "platform/file_filter.h"
+#include "platform/file_dialog_filter.h"
 
 namespace desk {
 

@@ -10,7 +10,7 @@
 #include <vector>
 
 #include "platform/desk/types.h"
-#include "platform/program.h"
+#include "platform/program_launcher.h"
 
 namespace desk {
 

@@ -1,6 +1,6 @@
 // Creates dialogs from resources (resources.h) or from lists of items, and accesses their controls by ID.
-// Source files that call these functions don't need to include Qt. For anything else, dialog_item.h provides
-// the Qt widget of a control.
+// Source files that call these functions don't need to include Qt. For anything else, dialog_widgets.h
+// provides the Qt widget of a control.
 //
 // A function does nothing and returns 0 or an empty value if there is no control with this ID, or if the
 // function doesn't support this kind of control. Text is encoded in Windows-1252. Text that is only displayed

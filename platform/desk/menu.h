@@ -47,8 +47,8 @@ DESK_EXPORT std::optional<Menu> Menu_Load(void* module, uint32_t resourceId);
 // Doubles each "&" in a name, so that menus display it unchanged.
 DESK_EXPORT std::string Menu_EscapeText(std::string_view text);
 
-// Sets the menu bar of a main window (see frame.h). When the user chooses an item, WM_COMMAND is posted to
-// this window.
+// Sets the menu bar of a main window (see main_window.h). When the user chooses an item, WM_COMMAND is posted
+// to this window.
 DESK_EXPORT void Menu_SetBar(ZWND frame, const Menu& menu, MenuHooks hooks = {});
 // Opens a context menu at a point on the screen. Returns the ID of the chosen item, or 0 if the user closes
 // the menu without choosing an item.

@@ -2,7 +2,7 @@
 
 #include <random>
 
-#include "common/bytes.h"
+#include "common/byte_reader_and_writer.h"
 #include "platform/ole/storage.h"
 #include "platform/test_folder.h"
 

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "platform/ole/compound_reader.h"
+#include "platform/ole/compound_file_reader.h"
 
 namespace ole {
 

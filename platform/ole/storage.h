@@ -3,8 +3,8 @@
 // copy of a stream has its own position. Names are Windows-1252 and not case-sensitive.
 #pragma once
 
-#include "platform/ole/source.h"
-#include "platform/ole/tree.h"
+#include "platform/ole/data_source.h"
+#include "platform/ole/storage_tree.h"
 
 namespace ole {
 

@@ -4,7 +4,7 @@
 #include <charconv>
 #include <utility>
 
-#include "production/base/settings.h"
+#include "production/base/preferences.h"
 #include "production/resources/messages.enu.h"
 #include "production/resources/windows.enu.h"
 

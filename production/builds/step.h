@@ -3,7 +3,7 @@
 
 #include <string>
 
-#include "production/base/tools.h"
+#include "production/base/filter_and_build_step_registry.h"
 
 namespace production {
 

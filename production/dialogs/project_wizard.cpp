@@ -1,10 +1,10 @@
-#include "production/base/paths.h"
-#include "production/base/settings.h"
-#include "production/dialogs/common.h"
-#include "production/dialogs/project_sheet.h"
+#include "production/base/path_resolution_and_folder_creation.h"
+#include "production/base/preferences.h"
+#include "production/dialogs/file_choosing_and_filter_lists.h"
+#include "production/dialogs/project_dialogs.h"
 #include "production/resources/messages.enu.h"
 #include "production/resources/windows.enu.h"
-#include "workbench/sheet.h"
+#include "workbench/multi_page_dialogs.h"
 
 namespace production {
 namespace {

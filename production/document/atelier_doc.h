@@ -6,9 +6,9 @@
 #include <string>
 
 #include "production/builds/build.h"
-#include "production/projects/adding.h"
-#include "production/projects/file_info.h"
-#include "workbench/documents/document.h"
+#include "production/projects/filter_selection.h"
+#include "production/projects/source_file_info_reader.h"
+#include "workbench/documents/document_base.h"
 
 namespace production {
 

@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <numeric>
 
-#include "filters/kit/files.h"
+#include "filters/kit/file_and_path_utilities.h"
 #include "platform/path.h"
-#include "production/base/messages.h"
-#include "production/base/paths.h"
+#include "production/base/path_resolution_and_folder_creation.h"
+#include "production/base/user_messages.h"
 #include "production/resources/messages.enu.h"
 
 namespace production {

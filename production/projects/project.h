@@ -28,7 +28,8 @@ struct tagSOURCEFILENODE {
   FILESYSTEMTYPE type = kFile;
   FileInfo info;
   uint64_t requestId = 0;  // identifies the latest request for `info`; older results are ignored
-  // The source came with the project file, and the user hasn't confirmed it yet (see foreign_items.h).
+  // The source came with the project file, and the user hasn't confirmed it yet (see
+  // dangerous_project_content_search.h).
   bool isForeign = false;
 
   std::string GetDisplayName() const;
@@ -49,7 +50,7 @@ struct tagATPROJECT {
   // The project file contains comments or includes other files, which are lost when it is saved.
   bool isHandwritten = false;
   // Commands and paths that came with the project file, and that the user hasn't confirmed yet (see
-  // foreign_items.h)
+  // dangerous_project_content_search.h)
   std::set<std::string> foreign;
   std::string builtInfobase;  // an infobase that a build has created where none existed before
 

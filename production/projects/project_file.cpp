@@ -8,12 +8,12 @@
 #include "filters/kit/option_string.h"
 #include "platform/code_page.h"
 #include "platform/path.h"
-#include "production/base/paths.h"
-#include "production/projects/adding.h"
-#include "production/projects/scanner.h"
+#include "production/base/path_resolution_and_folder_creation.h"
+#include "production/projects/filter_selection.h"
+#include "production/projects/project_file_tokens_and_includes.h"
 #include "production/resources/messages.enu.h"
-#include "uikit/base/reason_text.h"
-#include "workbench/documents/document.h"
+#include "uikit/base/system_error_text.h"
+#include "workbench/documents/document_base.h"
 
 namespace production {
 namespace {

@@ -1,6 +1,6 @@
 #include "fixture.h"
-#include "production/base/settings.h"
-#include "production/builds/run.h"
+#include "production/base/preferences.h"
+#include "production/builds/build_run.h"
 
 namespace production {
 namespace {

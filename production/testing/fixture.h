@@ -6,9 +6,9 @@
 #include <deque>
 #include <fstream>
 
-#include "filters/tavflt.h"
+#include "filters/filter_framework_interface.h"
 #include "platform/test_folder.h"
-#include "production/base/session.h"
+#include "production/base/infobase_and_filter_session.h"
 #include "production/document/atelier_doc.h"
 #include "uikit/base/locale_resources.h"
 

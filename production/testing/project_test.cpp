@@ -7,12 +7,12 @@
 
 #include "filters/kit/option_string.h"
 #include "fixture.h"
-#include "production/base/paths.h"
-#include "production/projects/copies.h"
-#include "production/projects/foreign_items.h"
-#include "production/projects/infobase_builders.h"
-#include "production/projects/project31.h"
+#include "production/base/path_resolution_and_folder_creation.h"
+#include "production/projects/copied_project_path_correction.h"
+#include "production/projects/dangerous_project_content_search.h"
+#include "production/projects/infobase_to_project_map.h"
 #include "production/projects/project_file.h"
+#include "production/projects/version31_project_parser.h"
 
 namespace production {
 namespace {

@@ -1,4 +1,4 @@
-#include "production/builds/run.h"
+#include "production/builds/build_run.h"
 
 #include <sys/resource.h>
 #include <sys/stat.h>
@@ -8,9 +8,9 @@
 #include <cstring>
 
 #include "fixture.h"
-#include "platform/program.h"
-#include "production/base/paths.h"
-#include "production/base/settings.h"
+#include "platform/program_launcher.h"
+#include "production/base/path_resolution_and_folder_creation.h"
+#include "production/base/preferences.h"
 
 namespace production {
 namespace {

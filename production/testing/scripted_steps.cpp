@@ -6,7 +6,7 @@
 
 #include <fstream>
 
-#include "filters/kit/entry_points.h"
+#include "filters/kit/entry_point_macros.h"
 
 namespace {
 

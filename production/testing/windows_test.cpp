@@ -9,17 +9,17 @@
 
 #include "fixture.h"
 #include "platform/desk/loop.h"
-#include "platform/desk/sheet.h"
-#include "platform/desk/testing/driver.h"
-#include "platform/desk/toolkit.h"
-#include "platform/test_programs.h"
-#include "production/base/paths.h"
-#include "production/base/settings.h"
-#include "production/dialogs/viewers.h"
-#include "production/dialogs/window_user.h"
-#include "production/windows/commands.h"
+#include "platform/desk/property_sheet.h"
+#include "platform/desk/qt_interop.h"
+#include "platform/desk/testing/ui_driver.h"
+#include "platform/test_program_recorder.h"
+#include "production/base/path_resolution_and_folder_creation.h"
+#include "production/base/preferences.h"
+#include "production/dialogs/external_viewers.h"
+#include "production/dialogs/message_dialog_presenter.h"
+#include "production/windows/command_ids.h"
 #include "production/windows/main_frame.h"
-#include "workbench/dialog.h"
+#include "workbench/dialog_base_and_about_box.h"
 
 namespace production {
 namespace {

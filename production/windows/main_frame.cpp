@@ -7,15 +7,15 @@
 #include <algorithm>
 
 #include "platform/path.h"
-#include "production/base/session.h"
-#include "production/base/settings.h"
-#include "production/dialogs/common.h"
-#include "production/dialogs/configuration.h"
-#include "production/dialogs/start_dialogs.h"
+#include "production/base/infobase_and_filter_session.h"
+#include "production/base/preferences.h"
+#include "production/dialogs/build_and_filter_management_dialogs.h"
+#include "production/dialogs/file_choosing_and_filter_lists.h"
+#include "production/dialogs/preferences_and_welcome_dialogs.h"
 #include "production/resources/commands.enu.h"
 #include "production/resources/windows.enu.h"
-#include "production/windows/commands.h"
-#include "workbench/mnemonics.h"
+#include "production/windows/command_ids.h"
+#include "workbench/keyboard_mnemonics.h"
 #include "workbench/strings.enu.h"
 
 namespace production {

@@ -3,21 +3,21 @@
 #include <QContextMenuEvent>
 #include <QMenu>
 
-#include "filters/tavflt.h"
+#include "filters/filter_framework_interface.h"
 #include "platform/desk/desktop.h"
 #include "platform/desk/window.h"
-#include "production/base/paths.h"
-#include "production/base/session.h"
-#include "production/dialogs/common.h"
-#include "production/dialogs/option_sheets.h"
-#include "production/dialogs/status_dialog.h"
-#include "production/dialogs/tool_dialog.h"
-#include "production/dialogs/viewers.h"
+#include "production/base/infobase_and_filter_session.h"
+#include "production/base/path_resolution_and_folder_creation.h"
+#include "production/dialogs/build_status_dialog.h"
+#include "production/dialogs/external_viewers.h"
+#include "production/dialogs/file_choosing_and_filter_lists.h"
+#include "production/dialogs/filter_and_build_option_dialogs.h"
+#include "production/dialogs/single_build_step_dialog.h"
 #include "production/resources/messages.enu.h"
 #include "production/resources/windows.enu.h"
-#include "production/windows/commands.h"
+#include "production/windows/command_ids.h"
 #include "uikit/base/locale_resources.h"
-#include "workbench/mnemonics.h"
+#include "workbench/keyboard_mnemonics.h"
 
 namespace production {
 namespace {

@@ -3,10 +3,10 @@
 
 #include <QWidget>
 
-#include "production/dialogs/project_sheet.h"
+#include "production/dialogs/project_dialogs.h"
 #include "production/resources/windows.enu.h"
 #include "production/windows/source_list.h"
-#include "workbench/controls.h"
+#include "workbench/dialog_controls.h"
 #include "workbench/main_window.h"
 
 namespace production {

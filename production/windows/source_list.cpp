@@ -11,9 +11,9 @@
 #include "platform/desk/desktop.h"
 #include "platform/desk/style.h"
 #include "platform/path.h"
-#include "production/base/settings.h"
-#include "production/dialogs/common.h"
-#include "production/projects/foreign_items.h"
+#include "production/base/preferences.h"
+#include "production/dialogs/file_choosing_and_filter_lists.h"
+#include "production/projects/dangerous_project_content_search.h"
 #include "production/resources/windows.enu.h"
 
 namespace production {

@@ -10,7 +10,7 @@
 
 #include "controls/queries.h"
 #include "platform/code_page.h"
-#include "platform/desk/dialogs/form.h"
+#include "platform/desk/dialogs/dialog_resource_format.h"
 #include "platform/desk/resources.h"
 #include "platform/test_folder.h"
 #include "uikit/base/locale_resources.h"

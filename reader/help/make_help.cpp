@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "filters/tavflt.h"
+#include "filters/filter_framework_interface.h"
 
 namespace {
 

@@ -5,8 +5,8 @@
 #include <string>
 #include <vector>
 
-#include "platform/desk/dialogs/form.h"
-#include "source.h"
+#include "platform/desk/dialogs/dialog_resource_format.h"
+#include "text_reading_and_parse_errors.h"
 
 namespace resources {
 

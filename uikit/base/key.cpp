@@ -16,8 +16,8 @@
 #include <charconv>
 #include <map>
 
-#include "common/ascii.h"
-#include "common/options.h"
+#include "common/ascii_case.h"
+#include "common/registry_options.h"
 #include "platform/settings.h"
 
 namespace uikit {

@@ -7,7 +7,7 @@
 //   window.Write("Zoom", "120");
 //   const int32_t zoom = window.ReadNumber("Zoom").value_or(100);
 //
-// The options in common/options.h are stored as the default values of subkeys.
+// The options in common/registry_options.h are stored as the default values of subkeys.
 #pragma once
 
 #include <cstdint>

@@ -6,8 +6,8 @@
 #include <map>
 #include <random>
 
-#include "common/ascii.h"
-#include "common/options.h"
+#include "common/ascii_case.h"
+#include "common/registry_options.h"
 #include "platform/settings.h"
 #include "platform/test_folder.h"
 

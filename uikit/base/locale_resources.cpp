@@ -6,11 +6,11 @@
 #include <set>
 
 #include "common/locale.h"
+#include "platform/embedded_resource.h"
 #include "platform/error_text.h"
 #include "platform/file.h"
-#include "platform/module.h"
+#include "platform/library_loading.h"
 #include "platform/path.h"
-#include "platform/resource.h"
 #include "uikit/base/key.h"
 
 namespace uikit {

@@ -19,7 +19,9 @@ class ResourceModule {
  public:
   ResourceModule(void* handle, const ResourceModule* english);
 
-  void* GetHandle() const { return handle_; }  // module handle for the functions in platform/module.h
+  void* GetHandle() const {
+    return handle_;
+  }  // module handle for the functions in platform/library_loading.h
   // Returns the English module with the same name pattern, which supplies missing texts. Returns null if this
   // is the English module or if there is none.
   const ResourceModule* GetEnglishModule() const { return english_; }

@@ -1,7 +1,7 @@
 #include "platform/test_folder.h"
-#include "uikit/base/handler_library.h"
-#include "uikit/base/infobase_names.h"
-#include "uikit/base/language_binding.h"
+#include "uikit/base/infobase_title_and_path.h"
+#include "uikit/base/language_module_loader.h"
+#include "uikit/base/loaded_object_handler.h"
 
 namespace uikit {
 namespace {

@@ -2,10 +2,10 @@
 #include <QSysInfo>
 
 #include "platform/code_page.h"
-#include "platform/desk/dialog_item.h"
+#include "platform/desk/dialog_widgets.h"
 #include "platform/desk/picture.h"
 #include "platform/desk/resources.h"
-#include "uikit/dialog/small_dialogs.h"
+#include "uikit/dialog/common_dialogs.h"
 #include "uikit/dialog/strings.enu.h"
 
 namespace uikit {

@@ -3,12 +3,12 @@
 #include <filesystem>
 
 #include "platform/desk/desktop.h"
-#include "platform/desk/testing/driver.h"
+#include "platform/desk/testing/ui_driver.h"
 #include "platform/test_listener.h"
-#include "uikit/base/help_client.h"
-#include "uikit/dialog/small_dialogs.h"
+#include "uikit/base/help_topic_display.h"
+#include "uikit/dialog/common_dialogs.h"
+#include "uikit/dialog/message_box_wait_cursor_and_drag_outline.h"
 #include "uikit/dialog/testing/margins_dialog.h"
-#include "uikit/dialog/window_tools.h"
 
 namespace uikit {
 namespace {

@@ -5,7 +5,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "platform/desk/dialog_item.h"
+#include "platform/desk/dialog_widgets.h"
 
 namespace uikit {
 namespace {

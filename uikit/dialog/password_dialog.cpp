@@ -1,9 +1,9 @@
 #include <algorithm>
 
-#include "common/ascii.h"
+#include "common/ascii_case.h"
 #include "platform/path.h"
-#include "uikit/base/help_client.h"
-#include "uikit/dialog/small_dialogs.h"
+#include "uikit/base/help_topic_display.h"
+#include "uikit/dialog/common_dialogs.h"
 
 namespace uikit {
 namespace {

@@ -4,7 +4,7 @@
 
 #include "platform/error_text.h"
 #include "uikit/base/locale_resources.h"
-#include "uikit/base/reason_text.h"
+#include "uikit/base/system_error_text.h"
 
 namespace uikit {
 namespace {

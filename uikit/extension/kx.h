@@ -86,7 +86,7 @@ struct tagKXBACKTRACKNODE {
 };
 
 /* An additional page for the Options dialog. Its procedure receives the messages that are described in
-   platform/desk/sheet.h. The `lparam` of WM_INITDIALOG points to a copy of this record. */
+   platform/desk/property_sheet.h. The `lparam` of WM_INITDIALOG points to a copy of this record. */
 typedef struct tagKXOPTIONSPAGE {
   uint32_t size;
   void* module;

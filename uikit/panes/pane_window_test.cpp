@@ -1,4 +1,4 @@
-#include "platform/desk/testing/driver.h"
+#include "platform/desk/testing/ui_driver.h"
 #include "uikit/panes/panes.h"
 
 namespace uikit {

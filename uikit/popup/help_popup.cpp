@@ -6,11 +6,11 @@
 #include <filesystem>
 
 #include "platform/desk/desktop.h"
-#include "platform/desk/toolkit.h"
+#include "platform/desk/qt_interop.h"
 #include "platform/desk/window.h"
-#include "platform/module.h"
+#include "platform/library_loading.h"
 #include "platform/path.h"
-#include "query/binding/components.h"
+#include "query/conversion/query_translation_dispatcher.h"
 
 namespace uikit {
 namespace {

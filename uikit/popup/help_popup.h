@@ -6,7 +6,7 @@
 #include <string_view>
 
 #include "manager/tav.h"
-#include "uikit/dialog/zr_dialog.h"
+#include "uikit/dialog/base_dialog.h"
 
 namespace uikit {
 

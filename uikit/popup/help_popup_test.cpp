@@ -3,7 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "platform/desk/desktop.h"
-#include "platform/desk/testing/driver.h"
+#include "platform/desk/testing/ui_driver.h"
 #include "uikit/popup/testing/help_infobase.h"
 
 namespace uikit {

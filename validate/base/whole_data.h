@@ -6,9 +6,9 @@
 #include <string>
 #include <vector>
 
-#include "common/bytes.h"
+#include "common/byte_reader_and_writer.h"
 #include "filters/kit/session.h"
-#include "validate/base/scripts.h"
+#include "validate/base/validation_report_tables.h"
 
 namespace validate {
 

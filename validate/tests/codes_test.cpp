@@ -1,7 +1,7 @@
 // Tests how the validator's writer and the filter DropLinks handle sequences of codes.
-#include "filters/kit/testing/bench.h"
+#include "filters/kit/testing/filter_fixture.h"
 #include "fixture.h"
-#include "validate/checking/writer.h"
+#include "validate/document_scan/document_checker.h"
 
 namespace validate {
 namespace {

@@ -1,6 +1,6 @@
 // Tests the complete text of the report.
 #include "fixture.h"
-#include "query/binding/components.h"
+#include "query/conversion/query_translation_dispatcher.h"
 
 namespace validate {
 namespace {

@@ -2,9 +2,9 @@
 #include <algorithm>
 #include <random>
 
-#include "filters/kit/testing/fake_page.h"
+#include "filters/kit/testing/fake_option_page.h"
 #include "fixture.h"
-#include "validate/base/directory.h"
+#include "validate/base/validation_results_folder.h"
 #include "validate/option_pages.h"
 
 namespace validate {

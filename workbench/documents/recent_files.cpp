@@ -1,7 +1,7 @@
 #include "workbench/documents/recent_files.h"
 
 #include "platform/path.h"
-#include "workbench/documents/document.h"
+#include "workbench/documents/document_base.h"
 
 namespace workbench {
 namespace {

@@ -2,7 +2,7 @@
 
 #include <tuple>
 
-#include "controls/document/changes/replace_text.h"
+#include "controls/document/changes/text_replacement.h"
 
 namespace document {
 namespace {

@@ -1,9 +1,9 @@
 #include "controls/document/editor/editor.h"
 
-#include "controls/document/changes/heading.h"
-#include "controls/document/editor/stored_text.h"
+#include "controls/document/changes/table_of_contents_text.h"
+#include "controls/document/editor/record_serialization.h"
 #include "controls/document/editor/strings.enu.h"
-#include "controls/errors/errors.h"
+#include "controls/errors/exceptions_and_error_codes.h"
 #include "platform/clock.h"
 
 namespace document {

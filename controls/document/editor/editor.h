@@ -3,10 +3,10 @@
 // is changed. The caller must check the user's rights.
 #pragma once
 
-#include "controls/document/changes/replace_text.h"
-#include "controls/document/changes/restyling.h"
-#include "controls/document/editor/last_typing.h"
-#include "controls/document/editor/store.h"
+#include "controls/document/changes/text_attribute_changes.h"
+#include "controls/document/changes/text_replacement.h"
+#include "controls/document/editor/locking_record_writer.h"
+#include "controls/document/editor/newly_typed_text_detector.h"
 #include "controls/document/editor/undo_steps.h"
 
 namespace document {

@@ -1,8 +1,8 @@
 #include "controls/document/editor/table_commands.h"
 
 #include "controls/document/editor/strings.enu.h"
-#include "controls/document/editor/typing.h"
-#include "controls/errors/errors.h"
+#include "controls/document/editor/text_insertion_and_deletion.h"
+#include "controls/errors/exceptions_and_error_codes.h"
 
 namespace document {
 

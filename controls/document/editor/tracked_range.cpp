@@ -3,8 +3,8 @@
 #include <ranges>
 
 #include "controls/document/editor/strings.enu.h"
-#include "controls/document/text/characters.h"
-#include "controls/errors/errors.h"
+#include "controls/document/text/plain_record_text.h"
+#include "controls/errors/exceptions_and_error_codes.h"
 
 namespace document {
 namespace {

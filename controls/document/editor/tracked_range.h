@@ -3,7 +3,7 @@
 #pragma once
 
 #include "controls/document/editor/editor.h"
-#include "controls/document/view/motions.h"
+#include "controls/document/view/caret_movement.h"
 
 namespace document {
 

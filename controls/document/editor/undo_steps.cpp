@@ -1,6 +1,6 @@
 #include "controls/document/editor/undo_steps.h"
 
-#include "controls/errors/errors.h"
+#include "controls/errors/exceptions_and_error_codes.h"
 
 namespace document {
 namespace {

@@ -5,10 +5,10 @@
 
 #include <deque>
 
-#include "controls/document/changes/heading.h"
-#include "controls/document/changes/replace_text.h"
-#include "controls/document/changes/restyling.h"
-#include "controls/document/editor/store.h"
+#include "controls/document/changes/table_of_contents_text.h"
+#include "controls/document/changes/text_attribute_changes.h"
+#include "controls/document/changes/text_replacement.h"
+#include "controls/document/editor/locking_record_writer.h"
 #include "controls/document/editor/strings.enu.h"
 
 namespace document {

@@ -5,7 +5,7 @@
 
 #include "controls/document/layout/record_layout.h"
 #include "controls/document/testing/markup.h"
-#include "platform/desk/testing/driver.h"
+#include "platform/desk/testing/ui_driver.h"
 
 namespace document {
 namespace {

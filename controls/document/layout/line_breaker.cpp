@@ -3,7 +3,7 @@
 #include <cmath>
 #include <span>
 
-#include "controls/document/layout/character_walk.h"
+#include "controls/document/layout/character_iterator.h"
 
 namespace document {
 namespace {

@@ -8,7 +8,7 @@
 #include <span>
 
 #include "controls/document/layout/table_layout.h"
-#include "controls/document/text/record.h"
+#include "controls/document/text/formatted_record_text.h"
 
 namespace document {
 

@@ -4,7 +4,7 @@
 
 #include <vector>
 
-#include "controls/document/layout/passage.h"
+#include "controls/document/layout/paragraph_lines.h"
 #include "controls/document/text/table.h"
 
 namespace document {

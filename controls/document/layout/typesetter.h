@@ -12,7 +12,7 @@
 #include <tuple>
 
 #include "common/picture_size.h"
-#include "controls/document/layout/definitions.h"
+#include "controls/document/layout/style_and_level_formats.h"
 #include "platform/desk/font.h"
 
 namespace document {

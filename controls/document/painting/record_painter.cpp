@@ -1,7 +1,7 @@
 #include "controls/document/painting/record_painter.h"
 
-#include "controls/document/painting/line_painter.h"
-#include "controls/document/painting/markers.h"
+#include "controls/document/painting/formatting_marks.h"
+#include "controls/document/painting/text_line_painter.h"
 #include "platform/desk/drawing.h"
 
 namespace document {

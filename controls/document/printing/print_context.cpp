@@ -1,7 +1,7 @@
 #include "controls/document/printing/print_context.h"
 
 #include "common/mul_div.h"
-#include "controls/document/window/generated_text.h"
+#include "controls/document/window/page_number_and_date_fields.h"
 #include "platform/desk/drawing.h"
 
 namespace document {

@@ -1,13 +1,13 @@
 // Prints a range of records from a window. The job uses copies of the records, and lays out one at a time.
 #include "common/mul_div.h"
-#include "controls/document/exports/export_frame.h"
+#include "controls/document/api/exception_safe_api_wrappers.h"
 #include "controls/document/painting/record_painter.h"
+#include "controls/document/printing/heading_paths_and_endnotes.h"
+#include "controls/document/printing/page_printer.h"
 #include "controls/document/printing/pagination.h"
 #include "controls/document/printing/print_context.h"
-#include "controls/document/printing/printed_pages.h"
-#include "controls/document/printing/printed_text.h"
 #include "controls/document/printing/strings.enu.h"
-#include "controls/rows/page_watch.h"
+#include "controls/rows/search_result_change_listener.h"
 #include "platform/desk/drawing.h"
 
 namespace document {

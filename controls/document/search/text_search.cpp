@@ -1,10 +1,10 @@
 #include "controls/document/search/text_search.h"
 
-#include "controls/document/editor/stored_text.h"
+#include "controls/document/editor/record_serialization.h"
 #include "controls/document/editor/strings.enu.h"
-#include "controls/document/view/motions.h"
+#include "controls/document/view/caret_movement.h"
 #include "controls/document/view/strings.enu.h"
-#include "controls/errors/errors.h"
+#include "controls/errors/exceptions_and_error_codes.h"
 
 namespace document {
 namespace {

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "controls/document/editor/editor.h"
-#include "controls/document/search/visible_text.h"
+#include "controls/document/search/searchable_text.h"
 #include "controls/document_editing.h"
 
 namespace document {

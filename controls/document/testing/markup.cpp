@@ -4,9 +4,9 @@
 #include <stdexcept>
 
 #include "common/exception.h"
-#include "common/sif_reader.h"
-#include "common/sif_writer.h"
-#include "controls/document/text/fragment_builder.h"
+#include "common/record_text_parser.h"
+#include "common/record_text_serializer.h"
+#include "controls/document/text/token_to_record_converter.h"
 
 namespace document {
 namespace {

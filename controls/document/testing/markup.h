@@ -19,8 +19,8 @@
 #include <string>
 #include <string_view>
 
-#include "controls/document/text/record.h"
-#include "controls/document/text/token_writer.h"
+#include "controls/document/text/formatted_record_text.h"
+#include "controls/document/text/record_to_token_converter.h"
 
 namespace document {
 

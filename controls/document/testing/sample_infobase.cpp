@@ -2,7 +2,7 @@
 
 #include <stdexcept>
 
-#include "uikit/base/handler_library.h"
+#include "uikit/base/loaded_object_handler.h"
 
 namespace document {
 namespace {

@@ -1,8 +1,8 @@
 // Tests keyboard and mouse input, and the functions that describe the selection.
-#include "common/test_message.h"
+#include "common/test_message_matching.h"
 #include "controls/document/tests/document_test.h"
 #include "controls/errors/strings.enu.h"
-#include "platform/desk/testing/announcements.h"
+#include "platform/desk/testing/announcement_recorder.h"
 
 namespace document {
 namespace {

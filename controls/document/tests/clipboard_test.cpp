@@ -3,11 +3,11 @@
 #include <fstream>
 
 #include "common/link_data.h"
-#include "common/test_message.h"
+#include "common/test_message_matching.h"
 #include "controls/document/editor/strings.enu.h"
 #include "controls/document/tests/editing_test.h"
 #include "controls/queries.h"
-#include "handlers/hypergraphic/links/link_records.h"
+#include "handlers/hypergraphic/links/stored_links.h"
 #include "platform/code_page.h"
 #include "platform/desk/picture.h"
 #include "platform/test_seed.h"

@@ -11,7 +11,7 @@
 
 #include "controls/document.h"
 #include "controls/document/testing/sample_infobase.h"
-#include "platform/desk/testing/driver.h"
+#include "platform/desk/testing/ui_driver.h"
 
 namespace document {
 

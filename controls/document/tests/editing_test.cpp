@@ -2,7 +2,7 @@
 
 #include <fstream>
 
-#include "common/test_message.h"
+#include "common/test_message_matching.h"
 #include "controls/document/editor/strings.enu.h"
 #include "controls/errors/strings.enu.h"
 

@@ -2,9 +2,9 @@
 // its infobase.
 #pragma once
 
-#include "controls/document/testing/describe.h"
+#include "controls/document/testing/record_description.h"
 #include "controls/document/tests/document_test.h"
-#include "controls/document/text/fragment_builder.h"
+#include "controls/document/text/token_to_record_converter.h"
 #include "controls/document_editing.h"
 
 namespace document {

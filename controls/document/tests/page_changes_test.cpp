@@ -1,5 +1,5 @@
 // Tests how the document window follows changes that are made outside of it.
-#include "common/test_message.h"
+#include "common/test_message_matching.h"
 #include "controls/document/tests/editing_test.h"
 #include "controls/document/view/strings.enu.h"
 

@@ -3,7 +3,7 @@
 #include <fstream>
 
 #include "common/link_data.h"
-#include "common/test_message.h"
+#include "common/test_message_matching.h"
 #include "controls/document/printing/strings.enu.h"
 #include "controls/document/tests/document_test.h"
 #include "controls/document_editing.h"

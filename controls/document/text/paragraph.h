@@ -7,8 +7,8 @@
 #include <string>
 #include <vector>
 
-#include "controls/document/text/formats.h"
-#include "controls/document/text/interned.h"
+#include "controls/document/text/format_merging_and_comparison.h"
+#include "controls/document/text/interned_value.h"
 
 namespace document {
 

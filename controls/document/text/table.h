@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "controls/document/text/paragraph.h"
-#include "controls/document/text/sequence.h"
+#include "controls/document/text/text_piece_list.h"
 
 namespace document {
 

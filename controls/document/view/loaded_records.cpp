@@ -1,7 +1,7 @@
 #include "controls/document/view/loaded_records.h"
 
-#include "controls/document/view/reading.h"
-#include "controls/errors/errors.h"
+#include "controls/document/view/record_reader.h"
+#include "controls/errors/exceptions_and_error_codes.h"
 
 namespace document {
 

@@ -1,11 +1,11 @@
 #include "controls/document/window/document_window.h"
 
-#include "common/ascii.h"
+#include "common/ascii_case.h"
 #include "common/mul_div.h"
-#include "controls/document/window/generated_text.h"
+#include "controls/base/library_startup.h"
+#include "controls/document/window/page_number_and_date_fields.h"
 #include "controls/document/window/strings.enu.h"
 #include "controls/errors/strings.enu.h"
-#include "controls/frame/library.h"
 #include "platform/desk/desktop.h"
 
 namespace document {

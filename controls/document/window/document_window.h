@@ -7,16 +7,16 @@
 
 #include <optional>
 
+#include "controls/base/control.h"
+#include "controls/base/wallpaper.h"
+#include "controls/document/clipboard/cut_records.h"
 #include "controls/document/editor/editor.h"
-#include "controls/document/exchange/cut_records.h"
-#include "controls/document/view/geometry.h"
-#include "controls/document/view/hits.h"
-#include "controls/document/window/binding.h"
-#include "controls/document/window/spoken_text.h"
+#include "controls/document/view/hit_navigation.h"
+#include "controls/document/view/text_coordinates.h"
+#include "controls/document/window/infobase_connection.h"
+#include "controls/document/window/screen_reader_text.h"
 #include "controls/document_editing.h"
-#include "controls/frame/control.h"
-#include "controls/frame/wallpaper.h"
-#include "uikit/base/language_binding.h"
+#include "uikit/base/language_module_loader.h"
 
 namespace document {
 
@@ -82,7 +82,7 @@ class DocumentWindow : public controls::Control, private ContentProvider, privat
   // the host, which can then open the link or note. Links of the type "Jump" aren't reported.
   void ReportHitInPopupText(const LinkOccurrence& link, MoveDirection direction);
 
-  // ---- editing.cpp ----
+  // ---- text_editing.cpp ----
   // Throws if the user lacks the right, or if the window is read-only.
   void CheckEditable(Right right = Right::kText) const;
   // Calls `work` to change the text, after checking the right. Updates the window and the host afterward.
@@ -96,16 +96,16 @@ class DocumentWindow : public controls::Control, private ContentProvider, privat
   // discards it.
   void ResolveConflict(bool keepOwnText);
 
-  // ---- keyboard.cpp ----
+  // ---- keyboard_input.cpp ----
   void Delete(uint32_t characterCount, bool forward);
 
-  // ---- clipboard.cpp ----
+  // ---- clipboard_commands.cpp ----
   CutRecords Copy();
   void CutToClipboard();
   bool CanPaste(uint32_t clipboardFormat, bool embed) const;
   void PasteFromClipboard(uint32_t clipboardFormat, bool embed);
 
-  // ---- presenting.cpp ----
+  // ---- repainting.cpp ----
   bool IsRepaintingEnabled() const { return isUpdating_; }
   void SetRepaintingEnabled(bool on);
   void PaintNow();
@@ -115,7 +115,7 @@ class DocumentWindow : public controls::Control, private ContentProvider, privat
   // ---- scrolling.cpp ----
   void Scroll(desk::Bar bar, uint32_t code, int32_t position);
 
-  // ---- objects.cpp ----
+  // ---- embedded_object_editing.cpp ----
   // Returns null unless exactly one object is selected.
   ObjectPtr SelectedObject();
   ZSIZE GetNaturalSize(const ObjectPtr& object) override;
@@ -174,7 +174,7 @@ class DocumentWindow : public controls::Control, private ContentProvider, privat
   void ReportClick(uint32_t eventCode, const std::optional<LinkOccurrence>& link, uintptr_t second);
   std::string GetGeneratedText(uint8_t kind) override;
 
-  // ---- editing.cpp ----
+  // ---- text_editing.cpp ----
   uint32_t FindMissingRightMessage(Right right) const;
   void CheckRight(Right right) const;
   bool CanType() const;
@@ -191,10 +191,10 @@ class DocumentWindow : public controls::Control, private ContentProvider, privat
   bool MayJoinRecords() const override;
   bool ReportProgress(uint32_t state, uint32_t percent) override;
 
-  // ---- clipboard.cpp ----
+  // ---- clipboard_commands.cpp ----
   uint32_t GetBestPasteFormat() const;
 
-  // ---- presenting.cpp ----
+  // ---- repainting.cpp ----
   void UpdateWindowAndHost();
   void AnnounceCaretLocation();
   void FollowScrolling(const PresentedState& before);
@@ -214,13 +214,13 @@ class DocumentWindow : public controls::Control, private ContentProvider, privat
   void SetOwnScrollBars();
   void ReportScrollPosition(desk::Bar bar);
 
-  // ---- keyboard.cpp: these functions return false if they don't handle the key ----
+  // ---- keyboard_input.cpp: these functions return false if they don't handle the key ----
   bool OnKey(uint32_t message, uint32_t key, intptr_t data);
   bool OnEditingKey(uint32_t key, uint32_t modifiers, uint32_t count);
   bool OnCharacter(uint32_t character, uint32_t count);
   void Insert(const std::string& text);
 
-  // ---- mouse.cpp ----
+  // ---- mouse_input.cpp ----
   bool OnMouse(uint32_t message, uintptr_t keys, ZPOINT point);
   void OnMouseMove(ZPOINT point);
   void ChooseCursor(ZPOINT point);
@@ -236,7 +236,7 @@ class DocumentWindow : public controls::Control, private ContentProvider, privat
   void ScrollDrag();
   void EndDrag();
 
-  // ---- objects.cpp ----
+  // ---- embedded_object_editing.cpp ----
   bool HasBeenRemoved(const ObjectPtr& object) override;
   std::shared_ptr<EmbeddedObject> PrepareObject(const ObjectPtr& object, ZSIZE twips);
   void PaintObject(ZDC surface, const ObjectPtr& object, ZSIZE twips, const ZRECT& picture);

@@ -1,10 +1,10 @@
 #include <QScreen>
 
-#include "common/test_message.h"
+#include "common/test_message_matching.h"
 #include "controls/errors/strings.enu.h"
 #include "controls/navigation/tests/navigation_test.h"
 #include "platform/desk/loop.h"
-#include "platform/desk/toolkit.h"
+#include "platform/desk/qt_interop.h"
 
 // Replaces the manager's function, so that the test can take rights away from the user without a rights
 // server.

@@ -1,10 +1,10 @@
 #include <QAccessible>
 #include <QHeaderView>
 
-#include "common/test_message.h"
+#include "common/test_message_matching.h"
 #include "controls/navigation/strings.enu.h"
 #include "controls/navigation/tests/navigation_test.h"
-#include "platform/desk/toolkit.h"
+#include "platform/desk/qt_interop.h"
 
 namespace controls {
 namespace {

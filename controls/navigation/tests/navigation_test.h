@@ -7,7 +7,7 @@
 #include "controls/hit_list.h"
 #include "controls/reference.h"
 #include "controls/rows/test_book.h"
-#include "platform/desk/testing/driver.h"
+#include "platform/desk/testing/ui_driver.h"
 
 namespace controls {
 

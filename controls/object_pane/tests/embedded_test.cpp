@@ -1,15 +1,15 @@
 #include <filesystem>
 #include <random>
 
-#include "common/test_message.h"
-#include "controls/embedded/strings.enu.h"
+#include "common/test_message_matching.h"
 #include "controls/object_pane/tests/pane_test.h"
-#include "controls/ole.h"
+#include "controls/ole_object_api.h"
+#include "controls/ole_objects/strings.enu.h"
 #include "platform/desk/clipboard.h"
-#include "platform/ole/object.h"
-#include "platform/ole/package.h"
-#include "platform/ole/source.h"
-#include "platform/test_programs.h"
+#include "platform/ole/data_source.h"
+#include "platform/ole/ole1_object_conversion.h"
+#include "platform/ole/packaged_file.h"
+#include "platform/test_program_recorder.h"
 
 namespace controls {
 namespace {

@@ -7,8 +7,8 @@
 #include <map>
 
 #include "controls/document/testing/sample_infobase.h"
-#include "controls/object.h"
-#include "platform/desk/testing/driver.h"
+#include "controls/picture_and_object_pane.h"
+#include "platform/desk/testing/ui_driver.h"
 #include "platform/ole/testing/samples.h"
 
 namespace controls {

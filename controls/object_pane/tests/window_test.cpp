@@ -1,4 +1,4 @@
-#include "common/test_message.h"
+#include "common/test_message_matching.h"
 #include "controls/object_pane/strings.enu.h"
 #include "controls/object_pane/tests/pane_test.h"
 

@@ -1,8 +1,8 @@
 #include <dlfcn.h>
 #include <gmock/gmock.h>
 
-#include "common/locator.h"
-#include "common/test_message.h"
+#include "common/infobase_locator.h"
+#include "common/test_message_matching.h"
 #include "controls/queries/strings.enu.h"
 #include "controls/query_dialogs/testing/query_test_base.h"
 

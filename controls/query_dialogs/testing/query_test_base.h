@@ -1,11 +1,11 @@
 // The base class for tests of queries and their dialogs. It uses the library zrctrl4 and a small infobase.
 #pragma once
 
-#include "controls/lists.h"
+#include "controls/list_box_and_combo_box.h"
 #include "controls/queries.h"
 #include "controls/templates/control_kinds.h"
 #include "platform/desk/dialog.h"
-#include "platform/desk/testing/driver.h"
+#include "platform/desk/testing/ui_driver.h"
 #include "query/testing/query_test_infobase.h"
 
 namespace controls {

@@ -1,5 +1,5 @@
 #include "common/message.h"
-#include "common/test_message.h"
+#include "common/test_message_matching.h"
 #include "controls/queries/strings.enu.h"
 #include "controls/query_dialogs/testing/query_test_base.h"
 #include "language/enu/strings.h"

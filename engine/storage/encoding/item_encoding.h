@@ -35,7 +35,7 @@
 #include <variant>
 #include <vector>
 
-#include "common/bytes.h"
+#include "common/byte_reader_and_writer.h"
 #include "common/tavid.h"
 #include "engine/storage/encoding/tumbler.h"
 #include "engine/storage/encoding/varint.h"

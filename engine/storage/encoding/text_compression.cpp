@@ -5,7 +5,7 @@
 #include <cstring>
 #include <utility>
 
-#include "engine/storage/encoding/text_codes.h"
+#include "engine/storage/encoding/compressed_text_format.h"
 
 namespace storage {
 

@@ -1,7 +1,8 @@
 // Compresses the text of records and the data of resources.
 //
 // The compressed form is a published format that other programs also read and write: two header bytes,
-// followed by a stream of single characters and of copies from the preceding 4,096 bytes. See text_codes.h.
+// followed by a stream of single characters and of copies from the preceding 4,096 bytes. See
+// compressed_text_format.h.
 #pragma once
 
 #include <cstdint>
@@ -10,7 +11,7 @@
 #include <string_view>
 #include <vector>
 
-#include "common/bytes.h"
+#include "common/byte_reader_and_writer.h"
 
 namespace storage {
 

@@ -5,7 +5,7 @@
 #include <random>
 #include <string>
 
-#include "engine/storage/encoding/text_unpacker.h"
+#include "engine/storage/encoding/chunked_text_decompressor.h"
 
 namespace storage {
 namespace {

@@ -7,7 +7,7 @@
 #include <initializer_list>
 #include <span>
 
-#include "common/bytes.h"
+#include "common/byte_reader_and_writer.h"
 
 namespace storage {
 

@@ -3,7 +3,7 @@
 #include <optional>
 
 #include "engine/storage/records/btree_page.h"
-#include "engine/storage/records/damage.h"
+#include "engine/storage/records/damaged_page_exception.h"
 #include "engine/storage/records/record_page.h"
 
 namespace storage {

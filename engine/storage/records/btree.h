@@ -5,9 +5,9 @@
 #include <span>
 #include <vector>
 
-#include "common/bytes.h"
+#include "common/byte_reader_and_writer.h"
 #include "engine/storage/encoding/item_encoding.h"
-#include "engine/storage/pages/transaction.h"
+#include "engine/storage/infobase_file/transaction.h"
 
 namespace storage {
 

@@ -1,6 +1,6 @@
 #include "engine/storage/records/btree.h"
 #include "engine/storage/records/btree_page.h"
-#include "engine/storage/records/damage.h"
+#include "engine/storage/records/damaged_page_exception.h"
 #include "engine/storage/records/record_page.h"
 
 namespace storage {

@@ -23,9 +23,9 @@
 
 #include <cstdint>
 
-#include "common/bytes.h"
+#include "common/byte_reader_and_writer.h"
 #include "engine/storage/encoding/item_encoding.h"
-#include "engine/storage/pages/open_type.h"
+#include "engine/storage/infobase_file/open_mode.h"
 
 namespace storage {
 

@@ -18,9 +18,9 @@
 #include <cstdint>
 #include <optional>
 
-#include "common/bytes.h"
-#include "engine/storage/pages/open_type.h"
-#include "engine/storage/pages/vhandle.h"
+#include "common/byte_reader_and_writer.h"
+#include "engine/storage/infobase_file/open_mode.h"
+#include "engine/storage/infobase_file/vhandle.h"
 #include "engine/storage/records/record_store.h"
 
 namespace storage {

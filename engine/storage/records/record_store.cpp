@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <cstring>
 
-#include "engine/storage/records/damage.h"
-#include "engine/storage/records/free_lists.h"
-#include "engine/storage/records/record_block.h"
+#include "engine/storage/records/damaged_page_exception.h"
+#include "engine/storage/records/free_space_lists.h"
+#include "engine/storage/records/partial_record_in_page.h"
 #include "engine/storage/records/record_page.h"
 
 namespace storage {

@@ -6,10 +6,10 @@
 #include <span>
 #include <vector>
 
-#include "common/bytes.h"
-#include "engine/storage/pages/transaction.h"
-#include "engine/storage/pages/vhandle.h"
-#include "engine/storage/records/splice.h"
+#include "common/byte_reader_and_writer.h"
+#include "engine/storage/infobase_file/transaction.h"
+#include "engine/storage/infobase_file/vhandle.h"
+#include "engine/storage/records/byte_range_replacement.h"
 
 namespace storage {
 

@@ -7,8 +7,8 @@
 #include <random>
 
 #include "common/exception.h"
-#include "engine/storage/records/free_lists.h"
-#include "engine/storage/records/record_block.h"
+#include "engine/storage/records/free_space_lists.h"
+#include "engine/storage/records/partial_record_in_page.h"
 #include "engine/storage/records/record_stream.h"
 #include "engine/storage/records/test_pages.h"
 

@@ -5,7 +5,7 @@
 #include <utility>
 
 #include "engine/storage/encoding/varint.h"
-#include "engine/storage/records/damage.h"
+#include "engine/storage/records/damaged_page_exception.h"
 #include "engine/storage/records/record_page.h"
 
 namespace storage {

@@ -5,8 +5,8 @@
 #include <optional>
 #include <vector>
 
-#include "common/bytes.h"
-#include "engine/storage/records/record_block.h"
+#include "common/byte_reader_and_writer.h"
+#include "engine/storage/records/partial_record_in_page.h"
 #include "engine/storage/records/record_store.h"
 
 namespace storage {

@@ -4,9 +4,9 @@
 #include <map>
 #include <random>
 
-#include "engine/storage/pages/page_file_transaction.h"
-#include "engine/storage/pages/test_values.h"
-#include "engine/storage/records/free_lists.h"
+#include "engine/storage/infobase_file/page_file_transaction.h"
+#include "engine/storage/infobase_file/test_values.h"
+#include "engine/storage/records/free_space_lists.h"
 #include "engine/storage/records/tree_checker.h"
 #include "platform/test_folder.h"
 

@@ -5,7 +5,7 @@
 
 #include <set>
 
-#include "engine/storage/pages/memory_transaction.h"
+#include "engine/storage/infobase_file/in_memory_transaction.h"
 #include "engine/storage/records/tree_checker.h"
 
 namespace storage {

@@ -4,10 +4,10 @@
 #include <filesystem>
 
 #include "filters/flat/flat.enu.h"
-#include "filters/kit/run_files.h"
+#include "filters/kit/input_and_output_files.h"
 #include "filters/kit/strings.enu.h"
-#include "platform/foreign_path.h"
 #include "platform/path.h"
+#include "platform/paths_from_other_systems.h"
 
 namespace flat {
 namespace {

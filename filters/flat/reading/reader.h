@@ -1,13 +1,13 @@
 // Reads a flat file and all files that it includes. reader.cpp finds the codes in the text and checks whether
-// they are allowed at their position. The functions that handle them are in the files read_*.cpp.
+// they are allowed at their position. The functions that handle them are in the files *_tag_reader.cpp.
 #pragma once
 
 #include <memory>
 #include <unordered_map>
 #include <vector>
 
-#include "filters/flat/reading/format_codes.h"
-#include "filters/kit/entry_points.h"
+#include "filters/flat/reading/formatting_tag_reader.h"
+#include "filters/kit/entry_point_macros.h"
 
 namespace flat {
 
@@ -137,13 +137,13 @@ class From_TMF31 final : public flt::CFromFilter {
   void SendCharacterFormat();
   void EndParagraph();
 
-  // ---- Comments, conditions and included files (read_control.cpp)
+  // ---- Comments, conditions and included files (include_and_condition_tag_reader.cpp)
   void Comment(CodeWord), HandleCondition(CodeWord), HandleElse(CodeWord), HandleInclude(CodeWord),
       HandleVersion(CodeWord), HandleExtension(CodeWord);
   void IgnoreCode(CodeWord), HandleObsolete(CodeWord), HandleUnsupported(CodeWord);
   bool ReadCondition();
 
-  // ---- Records, formats and tables (read_text.cpp)
+  // ---- Records, formats and tables (text_and_table_tag_reader.cpp)
   void HandleRecord(CodeWord), HandleHeading(CodeWord), Break(CodeWord), HandleCharacter(CodeWord),
       HandleCharacterFormat(CodeWord), HandleParagraphFormat(CodeWord);
   void Apply(CodeWord), HandleStyleEnd(CodeWord), HandleMark(CodeWord), HandleIndexField(CodeWord),
@@ -151,7 +151,7 @@ class From_TMF31 final : public flt::CFromFilter {
   void Table(CodeWord), HandleRow(CodeWord), Cell(CodeWord), HandleCellEnd(CodeWord), EndTable(CodeWord);
   void EndSpan(TFCODE end, std::string& name);
 
-  // ---- Links, notes and popups (read_links.cpp)
+  // ---- Links, notes and popups (link_tag_reader.cpp)
   void HandleJumpLink(CodeWord), HandleObjectLink(CodeWord), HandlePopupLink(CodeWord),
       HandleNamedLink(CodeWord), HandleProgramLink(CodeWord), HandleQueryLink(CodeWord);
   void HandleEndNoteLink(CodeWord), HandleLinkEnd(CodeWord);
@@ -162,7 +162,7 @@ class From_TMF31 final : public flt::CFromFilter {
   void SavePopup(const FLTNOTE& note, uint32_t mode);
   bool SendAsPopup(const std::string& name, const std::string& style);
 
-  // ---- Definitions and properties (read_definitions.cpp)
+  // ---- Definitions and properties (style_and_metadata_tag_reader.cpp)
   void HandleLevels(CodeWord), HandleParagraphStyle(CodeWord), HandleCharacterStyle(CodeWord),
       Field(CodeWord), HandleObject(CodeWord), HandleQueryTemplate(CodeWord);
   void HandleRemoveOrRename(CodeWord), Font(CodeWord), HandleHitList(CodeWord), HandlePartition(CodeWord),

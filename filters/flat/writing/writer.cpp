@@ -4,9 +4,9 @@
 #include <filesystem>
 #include <utility>
 
-#include "common/ascii.h"
+#include "common/ascii_case.h"
 #include "filters/flat/flat.enu.h"
-#include "filters/kit/count_until.h"
+#include "filters/kit/special_character_search.h"
 #include "filters/kit/strings.enu.h"
 #include "platform/code_page.h"
 #include "platform/file.h"

@@ -4,11 +4,11 @@
 
 #include <vector>
 
-#include "filters/flat/writing/object_files.h"
-#include "filters/flat/writing/output.h"
-#include "filters/flat/writing/spelling.h"
+#include "filters/flat/writing/embedded_object_file_paths.h"
+#include "filters/flat/writing/markup_tag_formatter.h"
+#include "filters/flat/writing/text_output_file.h"
+#include "filters/kit/character_and_paragraph_formats.h"
 #include "filters/kit/filter.h"
-#include "filters/kit/formats.h"
 
 namespace flat {
 
@@ -90,7 +90,7 @@ class ToTMF final : public flt::CToFilter {
   int32_t EndContent(TFCODE end);
   int32_t WriteInfobaseProperty(CodeWord word, const std::string& parameters, uintptr_t mode);
 
-  // ---- Tables (write_tables.cpp)
+  // ---- Tables (table_tag_writer.cpp)
   int32_t WriteTableCode(const flt::Code& code);
   void BeginTable(const flt::Code& code);
   void BeginRow(bool isHeader);
@@ -100,7 +100,7 @@ class ToTMF final : public flt::CToFilter {
   void EndCell();
   void EndTable(const tagTAVTABLE* format);
 
-  // ---- Definitions and objects (write_definitions.cpp)
+  // ---- Definitions and objects (style_and_metadata_writer.cpp)
   int32_t WriteDefinition(const flt::Code& code);
   int32_t WriteDefinitionCode(std::optional<uint32_t> bannerTextId, const std::string& code);
   void EndLevelList();

@@ -1,8 +1,8 @@
 #include <utility>
 
-#include "filters/framework/builtin/builtin.h"
+#include "filters/filter_framework_interface.h"
+#include "filters/framework/builtin/filters_and_build_steps.h"
 #include "filters/framework/strings.enu.h"
-#include "filters/tavflt.h"
 #include "platform/code_page.h"
 
 namespace framework {

@@ -1,10 +1,10 @@
 #include "filters/framework/pipeline/filter_session.h"
 
-#include "filters/framework/pipeline/hosted.h"
+#include "filters/framework/pipeline/caller_provided_filters.h"
 #include "filters/framework/strings.enu.h"
-#include "filters/kit/entry_points.h"
-#include "filters/kit/formats.h"
-#include "filters/kit/run_files.h"
+#include "filters/kit/character_and_paragraph_formats.h"
+#include "filters/kit/entry_point_macros.h"
+#include "filters/kit/input_and_output_files.h"
 
 using namespace framework;
 using flt::ToStringView;

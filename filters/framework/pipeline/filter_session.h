@@ -4,11 +4,11 @@
 
 #include <set>
 
-#include "filters/framework/pipeline/links.h"
-#include "filters/framework/pipeline/open_elements.h"
-#include "filters/framework/pipeline/source_merger.h"
-#include "filters/framework/tools/failures.h"
-#include "filters/framework/tools/tool_session.h"
+#include "filters/framework/pipeline/document_merger.h"
+#include "filters/framework/pipeline/filter_chain.h"
+#include "filters/framework/pipeline/unclosed_elements.h"
+#include "filters/framework/tools/failure_logging.h"
+#include "filters/framework/tools/filter_plugin_loader.h"
 #include "platform/file_transaction.h"
 
 namespace framework {

@@ -9,9 +9,9 @@
 #include <functional>
 #include <set>
 
-#include "filters/kit/files.h"
+#include "filters/filter_framework_interface.h"
+#include "filters/kit/file_and_path_utilities.h"
 #include "filters/kit/testing/message_text.h"
-#include "filters/tavflt.h"
 #include "platform/test_folder.h"
 #include "script.h"
 

@@ -3,7 +3,7 @@
 #include <fstream>
 #include <utility>
 
-#include "filters/kit/entry_points.h"
+#include "filters/kit/entry_point_macros.h"
 #include "filters/kit/testing/code_text.h"
 #include "script.h"
 

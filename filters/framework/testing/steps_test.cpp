@@ -1,9 +1,9 @@
 #include <algorithm>
 #include <utility>
 
-#include "common/test_message.h"
+#include "common/test_message_matching.h"
 #include "filters/framework/strings.enu.h"
-#include "filters/kit/formats.h"
+#include "filters/kit/character_and_paragraph_formats.h"
 #include "framework_fixture.h"
 #include "language/enu/strings.h"
 #include "platform/test_process.h"

@@ -1,11 +1,11 @@
 #include <gmock/gmock.h>
 
-#include "filters/kit/files.h"
+#include "filters/filter_framework_interface.h"
+#include "filters/kit/file_and_path_utilities.h"
 #include "filters/kit/option_string.h"
-#include "filters/kit/url_history.h"
-#include "filters/tavflt.h"
-#include "platform/desk/sheet.h"
-#include "platform/desk/testing/driver.h"
+#include "filters/kit/recently_imported_urls.h"
+#include "platform/desk/property_sheet.h"
+#include "platform/desk/testing/ui_driver.h"
 #include "platform/settings.h"
 
 namespace framework {

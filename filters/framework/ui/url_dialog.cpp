@@ -2,12 +2,12 @@
 #include <algorithm>
 #include <cstring>
 
-#include "filters/framework/sheets/windows.h"
+#include "filters/framework/option_pages/filter_dialog_library_interface.h"
 #include "filters/framework/strings.enu.h"
-#include "filters/framework/ui/help.h"
+#include "filters/framework/ui/dialog_help_initializer.h"
+#include "filters/kit/character_and_paragraph_formats.h"
 #include "filters/kit/filter.h"
-#include "filters/kit/formats.h"
-#include "filters/kit/url_history.h"
+#include "filters/kit/recently_imported_urls.h"
 #include "platform/desk/common_dialogs.h"
 #include "platform/desk/desktop.h"
 #include "platform/desk/messages.h"

@@ -4,8 +4,8 @@
 
 #include "filters/html/html.enu.h"
 #include "filters/html/reading/doxygen_menu.h"
-#include "filters/html/syntax/characters.h"
-#include "filters/html/syntax/encoding.h"
+#include "filters/html/syntax/character_classes.h"
+#include "filters/html/syntax/page_encoding.h"
 #include "filters/html/syntax/tokenizer.h"
 #include "platform/code_page.h"
 

@@ -8,8 +8,8 @@
 #include <string>
 #include <unordered_set>
 
-#include "filters/html/reading/saved_site.h"
-#include "filters/html/text/text_flow.h"
+#include "filters/html/reading/saved_page_link_resolver.h"
+#include "filters/html/text/buffered_text_writer.h"
 #include "filters/html/web/url_manager.h"
 
 namespace html {

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "filters/html/syntax/characters.h"
+#include "filters/html/syntax/character_classes.h"
 
 namespace html {
 

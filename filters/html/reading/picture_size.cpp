@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "filters/html/text/values.h"
+#include "filters/html/text/attribute_values.h"
 #include "filters/html/web/content_types.h"
 
 namespace html {

@@ -5,7 +5,7 @@
 #include <string_view>
 
 #include "filters/html/syntax/tokenizer.h"
-#include "filters/html/text/text_flow.h"
+#include "filters/html/text/buffered_text_writer.h"
 
 namespace html {
 

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "common/ascii.h"
+#include "common/ascii_case.h"
 
 namespace html {
 namespace {

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <utility>
 
-#include "filters/html/syntax/characters.h"
-#include "filters/html/syntax/references.h"
+#include "filters/html/syntax/character_classes.h"
+#include "filters/html/syntax/character_references.h"
 
 namespace html {
 namespace {

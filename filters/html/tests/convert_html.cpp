@@ -6,7 +6,7 @@
 #include <cstdio>
 #include <string>
 
-#include "filters/tavflt.h"
+#include "filters/filter_framework_interface.h"
 
 int main(int count, char** arguments) {
   if (count < 3) return std::puts("convert_html INPUT OUTPUT [OPTIONS]"), 2;

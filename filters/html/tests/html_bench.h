@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "filters/html/reading/reader.h"
-#include "filters/html/syntax/characters.h"
-#include "filters/kit/testing/bench.h"
+#include "filters/html/reading/web_page_importer.h"
+#include "filters/html/syntax/character_classes.h"
+#include "filters/kit/testing/filter_fixture.h"
 
 namespace html {
 

@@ -3,13 +3,13 @@
 
 #include <random>
 
+#include "filters/filter_framework_interface.h"
 #include "filters/html/option_pages.h"
 #include "filters/html/tests/html_bench.h"
-#include "filters/html/web/testing/server.h"
-#include "filters/html/writer.h"
-#include "filters/kit/testing/fake_page.h"
-#include "filters/kit/url_history.h"
-#include "filters/tavflt.h"
+#include "filters/html/unescaped_text_writer.h"
+#include "filters/html/web/testing/test_server.h"
+#include "filters/kit/recently_imported_urls.h"
+#include "filters/kit/testing/fake_option_page.h"
 #include "platform/test_seed.h"
 
 namespace html {

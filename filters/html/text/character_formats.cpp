@@ -1,10 +1,10 @@
 #include "filters/html/text/character_formats.h"
 
-#include "filters/html/syntax/characters.h"
-#include "filters/html/syntax/encoding.h"
-#include "filters/html/text/values.h"
+#include "filters/html/syntax/character_classes.h"
+#include "filters/html/syntax/page_encoding.h"
+#include "filters/html/text/attribute_values.h"
 #include "platform/code_page.h"
-#include "platform/damaged_utf8.h"
+#include "platform/damaged_utf8_reader.h"
 
 namespace html {
 namespace {

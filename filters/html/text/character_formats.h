@@ -6,9 +6,9 @@
 #include <vector>
 
 #include "filters/html/syntax/tokenizer.h"
-#include "filters/html/text/style_sheet.h"
-#include "filters/html/text/text_flow.h"
-#include "platform/symbol_face.h"
+#include "filters/html/text/buffered_text_writer.h"
+#include "filters/html/text/css_rules.h"
+#include "platform/symbol_fonts.h"
 
 namespace html {
 

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "filters/html/syntax/characters.h"
+#include "filters/html/syntax/character_classes.h"
 #include "platform/metafile_header.h"
 
 namespace html {

@@ -4,7 +4,7 @@
 #include <filesystem>
 #include <vector>
 
-#include "filters/html/syntax/characters.h"
+#include "filters/html/syntax/character_classes.h"
 
 namespace html {
 namespace {

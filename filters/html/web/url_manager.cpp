@@ -4,9 +4,9 @@
 #include <utility>
 
 #include "common/message.h"
-#include "filters/html/syntax/characters.h"
-#include "filters/html/web/reading_order.h"
-#include "platform/random.h"
+#include "filters/html/syntax/character_classes.h"
+#include "filters/html/web/imported_page_order.h"
+#include "platform/random_bytes.h"
 
 namespace html {
 namespace {

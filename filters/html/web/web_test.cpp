@@ -1,8 +1,8 @@
 #include <gmock/gmock.h>
 
-#include "filters/html/web/grabber.h"
-#include "filters/html/web/testing/server.h"
+#include "filters/html/web/testing/test_server.h"
 #include "filters/html/web/url_manager.h"
+#include "filters/html/web/web_client.h"
 
 namespace html {
 namespace {

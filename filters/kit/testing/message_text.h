@@ -3,7 +3,7 @@
 
 #include <string>
 
-#include "common/test_message.h"
+#include "common/test_message_matching.h"
 #include "filters/kit/messages.h"
 
 namespace flt {

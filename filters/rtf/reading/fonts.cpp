@@ -4,9 +4,9 @@
 #include <optional>
 #include <utility>
 
-#include "filters/kit/formats.h"
-#include "filters/kit/names.h"
-#include "platform/symbol_face.h"
+#include "filters/kit/character_and_paragraph_formats.h"
+#include "filters/kit/style_and_object_name_generator.h"
+#include "platform/symbol_fonts.h"
 
 namespace rtf::reading {
 namespace {

@@ -8,11 +8,11 @@
 #include <map>
 #include <set>
 
-#include "filters/kit/field_instruction.h"
-#include "filters/rtf/reading/objects.h"
-#include "filters/rtf/reading/sender.h"
-#include "filters/rtf/reading/story.h"
-#include "filters/rtf/reading/survey.h"
+#include "filters/kit/word_processor_field_parser.h"
+#include "filters/rtf/reading/document_prescan.h"
+#include "filters/rtf/reading/embedded_object_importer.h"
+#include "filters/rtf/reading/paragraph_and_table_importer.h"
+#include "filters/rtf/reading/paragraph_builder.h"
 
 namespace rtf::reading {
 
@@ -109,14 +109,14 @@ class Parser {
   void Log(uint32_t messageId, flt::Inserts inserts = {}) const;
   void LogUnknownWord(const Token& word);
 
-  // Defined in read_styles.cpp:
+  // Defined in style_sheet_parsing.cpp:
   void ReadStyleSheet();
   void ProcessStyleWord(const Token& word, StyleEntry& entry);
   Style* AddStyle(const StyleEntry& entry);
   void SendStyle(const Style& style, StyleKind kind) const;
   Style* FindStyle(int32_t number, StyleKind kind);
 
-  // Defined in read_text.cpp:
+  // Defined in note_and_field_parsing.cpp:
   bool ReadTextDestination(const Token& word);
   Blocks ReadStory();
   void ReadHeader(const Token& word);
@@ -134,7 +134,7 @@ class Parser {
   void LogFieldWithoutResult(std::string_view instruction);
   bool AddSymbol(const flt::FieldInstruction& instruction);
 
-  // Defined in read_objects.cpp:
+  // Defined in picture_and_object_parsing.cpp:
   bool ReadObjectDestination(const Token& word);
   void ReadPreferredPicture();
   void ReadPlacedPicture();

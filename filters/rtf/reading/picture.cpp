@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "platform/bitmap.h"
-#include "platform/ole/presentation.h"
+#include "platform/ole/object_picture.h"
 
 namespace rtf::reading {
 namespace {

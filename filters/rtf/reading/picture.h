@@ -4,7 +4,7 @@
 #include <optional>
 #include <string>
 
-#include "filters/rtf/reading/formatter.h"
+#include "filters/rtf/reading/formatting_parser.h"
 
 namespace rtf::reading {
 

@@ -2,7 +2,7 @@
 // comments become popups.
 #pragma once
 
-#include "filters/kit/entry_points.h"
+#include "filters/kit/entry_point_macros.h"
 
 namespace rtf {
 

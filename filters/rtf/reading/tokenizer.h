@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "filters/kit/session.h"
-#include "filters/rtf/reading/words.h"
+#include "filters/rtf/reading/control_words.h"
 #include "platform/file.h"
 
 namespace rtf::reading {

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "filters/kit/names.h"
+#include "filters/kit/style_and_object_name_generator.h"
 #include "platform/code_page.h"
 
 namespace rtf {

@@ -8,7 +8,7 @@
 #include <set>
 
 #include "filters/kit/blocks.h"
-#include "filters/rtf/writing/formats.h"
+#include "filters/rtf/writing/formatting_writer.h"
 
 namespace rtf {
 

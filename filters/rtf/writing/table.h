@@ -7,8 +7,8 @@
 #include <vector>
 
 #include "filters/kit/blocks.h"
-#include "filters/kit/cell_columns.h"
-#include "filters/rtf/writing/formats.h"
+#include "filters/kit/table_cell_column_finder.h"
+#include "filters/rtf/writing/formatting_writer.h"
 
 namespace rtf {
 

@@ -5,7 +5,7 @@
 #include <optional>
 
 #include "filters/kit/filter.h"
-#include "filters/rtf/writing/composer.h"
+#include "filters/rtf/writing/rtf_document_writer.h"
 
 namespace rtf {
 

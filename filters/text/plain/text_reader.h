@@ -4,7 +4,7 @@
 
 #include <array>
 
-#include "filters/text/plain/text_input.h"
+#include "filters/text/plain/text_file_decoder.h"
 
 namespace plain {
 

@@ -3,8 +3,8 @@
 #include <random>
 #include <sstream>
 
-#include "filters/kit/testing/bench.h"
-#include "filters/text/plain/table_text.h"
+#include "filters/kit/testing/filter_fixture.h"
+#include "filters/text/plain/delimited_text.h"
 #include "filters/text/plain/text_reader.h"
 #include "filters/text/plain/text_writer.h"
 #include "platform/test_seed.h"

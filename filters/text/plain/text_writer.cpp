@@ -2,8 +2,8 @@
 
 #include <utility>
 
-#include "filters/kit/count_until.h"
-#include "filters/kit/formats.h"
+#include "filters/kit/character_and_paragraph_formats.h"
+#include "filters/kit/special_character_search.h"
 #include "platform/code_page.h"
 
 namespace plain {

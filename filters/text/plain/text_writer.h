@@ -4,9 +4,9 @@
 // after its paragraph, both in brackets.
 #pragma once
 
-#include "filters/kit/cell_columns.h"
 #include "filters/kit/filter.h"
-#include "platform/symbol_face.h"
+#include "filters/kit/table_cell_column_finder.h"
+#include "platform/symbol_fonts.h"
 
 namespace plain {
 

@@ -5,7 +5,7 @@
 #include "filters/framework/strings.enu.h"
 #include "filters/text/text.enu.h"
 #include "platform/path.h"
-#include "platform/program.h"
+#include "platform/program_launcher.h"
 
 namespace transforms {
 std::string FullPath(const std::string& path) {

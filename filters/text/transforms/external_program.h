@@ -1,7 +1,7 @@
 // Functions for transforms that convert documents with an external program.
 #pragma once
 
-#include "filters/kit/entry_points.h"
+#include "filters/kit/entry_point_macros.h"
 
 namespace transforms {
 

@@ -1,7 +1,7 @@
 // Tests the finished transform libraries. A script replaces the external programs.
 #include <gmock/gmock.h>
 
-#include "filters/kit/testing/bench.h"
+#include "filters/kit/testing/filter_fixture.h"
 #include "filters/text/text.enu.h"
 
 namespace transforms {

@@ -5,8 +5,8 @@
 #include <utility>
 
 #include "common/exception.h"
-#include "filters/kit/names.h"
-#include "filters/kit/number_text.h"
+#include "filters/kit/number_formatting.h"
+#include "filters/kit/style_and_object_name_generator.h"
 #include "platform/code_page.h"
 #include "platform/metafile_header.h"
 

@@ -5,11 +5,11 @@
 
 #include <map>
 
-#include "filters/kit/work_limit.h"
-#include "filters/word/model/conversion.h"
-#include "filters/word/model/output.h"
-#include "filters/word/model/styles.h"
-#include "filters/word/model/text.h"
+#include "filters/kit/import_size_limit.h"
+#include "filters/word/model/document_text.h"
+#include "filters/word/model/imported_document_sender.h"
+#include "filters/word/model/style_sheet.h"
+#include "filters/word/model/word_formatting_conversion.h"
 #include "platform/bitmap.h"
 #include "platform/ole/storage.h"
 

@@ -1,9 +1,9 @@
 // The library `wd97in`, which contains the import filter for Word 97 and later.
 #include "filters/word/word97/reader.h"
 
-#include "filters/word/model/recognition.h"
+#include "filters/word/model/file_recognition.h"
 #include "filters/word/word.enu.h"
-#include "filters/word/word97/story.h"
+#include "filters/word/word97/text_converter.h"
 
 namespace word::modern {
 namespace {

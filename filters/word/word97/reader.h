@@ -1,8 +1,8 @@
 // The import filter for documents of Word 97, of later versions, and of other programs that use this format.
 #pragma once
 
-#include "filters/kit/entry_points.h"
-#include "filters/word/walk/reader.h"
+#include "filters/kit/entry_point_macros.h"
+#include "filters/word/conversion/document_importer.h"
 
 namespace word::modern {
 

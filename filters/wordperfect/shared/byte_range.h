@@ -5,7 +5,7 @@
 #include <algorithm>
 #include <string_view>
 
-#include "common/bytes.h"
+#include "common/byte_reader_and_writer.h"
 
 namespace wp {
 

@@ -1,6 +1,6 @@
 #include "filters/wordperfect/wp5/fonts.h"
 
-#include "common/ascii.h"
+#include "common/ascii_case.h"
 
 namespace wp::v5 {
 namespace {

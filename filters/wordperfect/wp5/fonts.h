@@ -11,7 +11,7 @@
 #include <string>
 
 #include "filters/wordperfect/shared/byte_range.h"
-#include "filters/wordperfect/wp5/format.h"
+#include "filters/wordperfect/wp5/file_format.h"
 
 namespace wp::v5 {
 

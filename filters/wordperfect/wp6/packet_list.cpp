@@ -1,6 +1,6 @@
 #include "filters/wordperfect/wp6/packet_list.h"
 
-#include "filters/wordperfect/shared/field_writer.h"
+#include "filters/wordperfect/shared/byte_writer.h"
 
 namespace wp::v6 {
 

@@ -3,8 +3,8 @@
 
 #include <vector>
 
-#include "filters/wordperfect/wp6/format.h"
-#include "filters/wordperfect/writing/work_file.h"
+#include "filters/wordperfect/wp6/file_format.h"
+#include "filters/wordperfect/writing/output_buffer.h"
 
 namespace wp::v6 {
 

@@ -1,8 +1,8 @@
 // The part of `DocumentEncoder6` that writes line ends, links and notes, and assembles the document.
 #include "filters/wordperfect/wp6/writer.h"
 
-#include "filters/wordperfect/shared/dates.h"
-#include "filters/wordperfect/wp6/encoder.h"
+#include "filters/wordperfect/shared/date_formats.h"
+#include "filters/wordperfect/wp6/document_encoder.h"
 #include "platform/code_page.h"
 
 namespace wp::v6 {

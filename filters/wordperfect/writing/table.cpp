@@ -4,7 +4,7 @@
 #include <numeric>
 #include <utility>
 
-#include "filters/wordperfect/shared/format.h"
+#include "filters/wordperfect/shared/common_file_format_structures.h"
 
 namespace wp {
 namespace {

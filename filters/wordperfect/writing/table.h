@@ -7,8 +7,8 @@
 #include <vector>
 
 #include "filters/kit/blocks.h"
-#include "filters/kit/cell_columns.h"
-#include "filters/wordperfect/shared/field_writer.h"
+#include "filters/kit/table_cell_column_finder.h"
+#include "filters/wordperfect/shared/byte_writer.h"
 
 namespace wp {
 

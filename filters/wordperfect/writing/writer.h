@@ -6,7 +6,7 @@
 #include <memory>
 #include <set>
 
-#include "filters/wordperfect/writing/story.h"
+#include "filters/wordperfect/writing/text_writer.h"
 
 namespace wp {
 

@@ -2,7 +2,7 @@
 
 #include <utility>
 
-#include "controls/handles/size_handles.h"
+#include "controls/handles/resize_handles.h"
 
 namespace handlers::hgx {
 namespace {

@@ -3,7 +3,7 @@
 // picture's top left corner.
 #pragma once
 
-#include "handlers/hypergraphic/links/region.h"
+#include "handlers/hypergraphic/links/link_region.h"
 
 namespace handlers::hgx {
 
@@ -35,7 +35,7 @@ class AreaModel {
   // is selected, or if the user is currently drawing or dragging an area.
   std::optional<ZRECT> GetResizeFrame() const;
   // Returns the code of the resize handle that determines the mouse cursor. This is the handle that is being
-  // dragged or, if there is none, the handle at this point. The codes are defined in size_handles.h. Areas
+  // dragged or, if there is none, the handle at this point. The codes are defined in resize_handles.h. Areas
   // that aren't selected have no handles, so kHandleFrame is returned anywhere on their frame. Returns
   // kHandleOutside if the point isn't on a frame, even if it is inside an area.
   uint32_t FindHandleAt(ZPOINT point) const;

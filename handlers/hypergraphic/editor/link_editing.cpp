@@ -1,15 +1,15 @@
 #include "handlers/hypergraphic/editor/link_editing.h"
 
 #include "controls/queries.h"
-#include "dialogs/links/link_dialogs.h"
-#include "dialogs/links/other_infobase.h"
-#include "dialogs/objects/object_manager.h"
-#include "handlers/hypergraphic/editor/commands.h"
+#include "dialogs/links/link_target_dialogs.h"
+#include "dialogs/links/linked_infobase_lookup.h"
+#include "dialogs/objects/object_manager_dialog.h"
 #include "handlers/hypergraphic/editor/editor.enu.h"
-#include "handlers/hypergraphic/editor/reader_commands.h"
-#include "handlers/hypergraphic/editor/texts.h"
+#include "handlers/hypergraphic/editor/editor_commands.h"
+#include "handlers/hypergraphic/editor/editor_strings.h"
+#include "handlers/hypergraphic/editor/linkable_reader_commands.h"
 #include "platform/desk/common_dialogs.h"
-#include "query/binding/prefix.h"
+#include "query/conversion/query_plugin_prefix.h"
 
 namespace handlers::hgx {
 namespace {

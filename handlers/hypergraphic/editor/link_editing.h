@@ -1,7 +1,7 @@
 // Lets the user choose where the link in a clickable area leads. Uses the reader's dialogs.
 #pragma once
 
-#include "handlers/hypergraphic/links/edited_picture.h"
+#include "handlers/hypergraphic/links/link_editor_parameters.h"
 
 namespace handlers::hgx {
 

@@ -4,10 +4,10 @@
 #include <QToolBar>
 
 #include "handlers/hypergraphic/editor/editor.enu.h"
-#include "handlers/hypergraphic/editor/texts.h"
+#include "handlers/hypergraphic/editor/editor_strings.h"
 #include "platform/desk/desktop.h"
 #include "platform/desk/picture.h"
-#include "platform/desk/toolkit.h"
+#include "platform/desk/qt_interop.h"
 #include "platform/desk/window.h"
 
 namespace handlers::hgx {

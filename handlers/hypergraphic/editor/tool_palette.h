@@ -2,7 +2,7 @@
 // WM_COMMAND to the editor when a button is clicked, and WM_CLOSE when the user closes the palette.
 #pragma once
 
-#include "handlers/hypergraphic/editor/commands.h"
+#include "handlers/hypergraphic/editor/editor_commands.h"
 
 namespace handlers::hgx {
 

@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "common/link_data.h"
-#include "uikit/base/hgx.h"
+#include "uikit/base/hypergraphic_handler_interface.h"
 
 namespace handlers::hgx {
 

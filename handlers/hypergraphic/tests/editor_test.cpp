@@ -3,10 +3,10 @@
 
 #include <cstdarg>
 
-#include "common/test_message.h"
-#include "controls/zrctrl.h"
+#include "common/test_message_matching.h"
+#include "controls/controls_library_startup.h"
 #include "handlers/hypergraphic/editor/editor.enu.h"
-#include "handlers/hypergraphic/editor/editor_window.h"
+#include "handlers/hypergraphic/editor/picture_link_editor_window.h"
 #include "handlers/hypergraphic/editor/tool_palette.h"
 #include "handlers/hypergraphic/tests/fixture.h"
 #include "platform/desk/dialog.h"

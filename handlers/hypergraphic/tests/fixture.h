@@ -6,10 +6,10 @@
 #include <fstream>
 #include <sstream>
 
-#include "handlers/hypergraphic/links/link_records.h"
-#include "platform/cursor.h"
-#include "platform/desk/testing/driver.h"
-#include "uikit/base/handler_library.h"
+#include "handlers/hypergraphic/links/stored_links.h"
+#include "platform/desk/testing/ui_driver.h"
+#include "platform/little_endian_reader.h"
+#include "uikit/base/loaded_object_handler.h"
 
 #define CALL(function) library_->Find<function##_Func>(#function)
 

@@ -4,7 +4,7 @@
 #include <filesystem>
 #include <random>
 
-#include "common/test_message.h"
+#include "common/test_message_matching.h"
 #include "handlers/hypergraphic/tests/fixture.h"
 #include "handlers/strings.enu.h"
 #include "platform/metafile_header.h"

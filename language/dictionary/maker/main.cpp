@@ -3,7 +3,7 @@
 #include <filesystem>
 #include <iostream>
 
-#include "language/dictionary/maker/lexicon_writer.h"
+#include "language/dictionary/maker/dictionary_file_writer.h"
 
 int main(int count, char** arguments) {
   using namespace language::maker;

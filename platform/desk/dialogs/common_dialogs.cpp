@@ -13,9 +13,9 @@
 #include <cstdio>
 
 #include "platform/desk/desktop.h"
-#include "platform/desk/dialogs/toolkit_dialog.h"
-#include "platform/desk/dialogs/toolkit_language.h"
-#include "platform/desk/windows/application.h"
+#include "platform/desk/dialogs/current_ui_language.h"
+#include "platform/desk/dialogs/qt_dialog.h"
+#include "platform/desk/window_system/qt_application.h"
 #include "platform/mixed_text.h"
 #include "platform/path.h"
 

@@ -12,11 +12,11 @@
 #include <fstream>
 
 #include "platform/clock.h"
+#include "platform/desk/qt_interop.h"
 #include "platform/desk/resources.h"
-#include "platform/desk/testing/driver.h"
-#include "platform/desk/toolkit.h"
-#include "platform/desk/windows/themed_style.h"
-#include "platform/module.h"
+#include "platform/desk/testing/ui_driver.h"
+#include "platform/desk/window_system/qt_widget_style.h"
+#include "platform/library_loading.h"
 
 namespace desk {
 namespace {

@@ -8,12 +8,12 @@
 #include <QMimeData>
 
 #include "platform/desk/desktop.h"
-#include "platform/desk/dialogs/form_layout.h"
+#include "platform/desk/dialogs/dialog_layout.h"
 #include "platform/desk/menu.h"
+#include "platform/desk/qt_interop.h"
 #include "platform/desk/resources.h"
-#include "platform/desk/testing/driver.h"
-#include "platform/desk/toolkit.h"
-#include "platform/module.h"
+#include "platform/desk/testing/ui_driver.h"
+#include "platform/library_loading.h"
 
 namespace desk {
 namespace {

@@ -18,8 +18,8 @@
 
 #include "platform/desk/common_dialogs.h"
 #include "platform/desk/desktop.h"
-#include "platform/desk/dialogs/toolkit_dialog.h"
-#include "platform/desk/dialogs/toolkit_language.h"
+#include "platform/desk/dialogs/current_ui_language.h"
+#include "platform/desk/dialogs/qt_dialog.h"
 
 namespace desk {
 namespace {

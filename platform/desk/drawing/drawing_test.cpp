@@ -7,10 +7,10 @@
 #include <clocale>
 #include <numeric>
 
-#include "platform/desk/character_set.h"
-#include "platform/desk/testing/driver.h"
-#include "platform/desk/toolkit.h"
-#include "platform/desk/windows/themed_style.h"
+#include "platform/desk/font_character_set.h"
+#include "platform/desk/qt_interop.h"
+#include "platform/desk/testing/ui_driver.h"
+#include "platform/desk/window_system/qt_widget_style.h"
 
 namespace desk::test {
 namespace {

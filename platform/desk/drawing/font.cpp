@@ -5,8 +5,8 @@
 
 #include "platform/code_page.h"
 #include "platform/desk/desktop.h"
-#include "platform/desk/drawing/face.h"
-#include "platform/desk/toolkit.h"
+#include "platform/desk/drawing/font_face.h"
+#include "platform/desk/qt_interop.h"
 
 namespace desk {
 namespace {

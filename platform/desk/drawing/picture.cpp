@@ -10,8 +10,8 @@
 #include "platform/desk/desktop.h"
 #include "platform/desk/drawing.h"
 #include "platform/desk/drawing/surface.h"
+#include "platform/desk/qt_interop.h"
 #include "platform/desk/style.h"
-#include "platform/desk/toolkit.h"
 
 namespace desk {
 

@@ -6,7 +6,7 @@
 
 #include "platform/desk/desktop.h"
 #include "platform/desk/drawing.h"
-#include "platform/desk/toolkit.h"
+#include "platform/desk/qt_interop.h"
 
 namespace desk {
 namespace {

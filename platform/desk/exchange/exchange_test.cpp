@@ -15,13 +15,13 @@
 #include <set>
 
 #include "platform/clock.h"
-#include "platform/desk/accessible.h"
+#include "platform/desk/accessibility.h"
 #include "platform/desk/clipboard.h"
-#include "platform/desk/exchange/spooler.h"
+#include "platform/desk/exchange/print_spooler.h"
 #include "platform/desk/printing.h"
-#include "platform/desk/testing/announcements.h"
-#include "platform/desk/testing/probe.h"
-#include "platform/desk/toolkit.h"
+#include "platform/desk/qt_interop.h"
+#include "platform/desk/testing/announcement_recorder.h"
+#include "platform/desk/testing/probe_window.h"
 #include "platform/file.h"
 
 namespace desk::test {

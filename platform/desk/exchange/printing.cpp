@@ -10,15 +10,15 @@
 #include <QPrinterInfo>
 #include <QTemporaryFile>
 
+#include "platform/default_paper_size.h"
 #include "platform/desk/desktop.h"
 #include "platform/desk/drawing.h"
 #include "platform/desk/drawing/surface.h"
-#include "platform/desk/exchange/pdf_jpegs.h"
-#include "platform/desk/exchange/spooler.h"
-#include "platform/desk/toolkit.h"
+#include "platform/desk/exchange/pdf_jpeg_embedder.h"
+#include "platform/desk/exchange/print_spooler.h"
+#include "platform/desk/qt_interop.h"
 #include "platform/error_text.h"
 #include "platform/file_replacement.h"
-#include "platform/paper.h"
 #include "platform/path.h"
 
 namespace desk {

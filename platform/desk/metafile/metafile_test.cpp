@@ -7,9 +7,9 @@
 #include <random>
 
 #include "platform/bitmap.h"
-#include "platform/cursor.h"
 #include "platform/desk/drawing.h"
-#include "platform/desk/testing/driver.h"
+#include "platform/desk/testing/ui_driver.h"
+#include "platform/little_endian_reader.h"
 #include "platform/metafile_header.h"
 
 namespace desk {

@@ -6,7 +6,7 @@
 
 #include "platform/desk/drawing/surface.h"
 #include "platform/desk/metafile.h"
-#include "platform/desk/toolkit.h"
+#include "platform/desk/qt_interop.h"
 #include "platform/metafile_header.h"
 
 namespace desk::metafile {

@@ -15,8 +15,8 @@
 
 #include "platform/bitmap.h"
 #include "platform/clock.h"
-#include "platform/cursor.h"
 #include "platform/desk/drawing.h"
+#include "platform/little_endian_reader.h"
 
 namespace desk::metafile {
 
@@ -168,7 +168,7 @@ class Player {
   void ResetClip();
   void MakeClipPermanent();
 
-  // --- Shapes (figures.cpp). After `BeginPath`, they are added to the path and not drawn. ---
+  // --- Shapes (shape_drawing.cpp). After `BeginPath`, they are added to the path and not drawn. ---
   void MoveTo(PointF point);
   void LinesTo(std::span<const PointF> points);
   void CurvesTo(std::span<const PointF> points);
@@ -192,13 +192,13 @@ class Player {
   void FillPath();
   void StrokeAndFillPath();
 
-  // --- Text (text.cpp) ---
+  // --- Text (text_drawing.cpp) ---
   void Text(const TextRun& run);
   // Draws text that is encoded in the font's character set. `byteAdvances` contains the width for each byte,
   // or is empty.
   void Text(TextRun run, std::string_view bytes, std::span<const double> byteAdvances);
 
-  // --- Bitmaps (blits.cpp) ---
+  // --- Bitmaps (bitmap_drawing.cpp) ---
   // Returns nothing if the bitmap can't be read, or if all bitmaps in the metafile together have too many
   // pixels.
   std::optional<platform::Raster> DecodeBitmap(std::string_view headerAndTable, std::string_view bits);

@@ -3,7 +3,7 @@
 
 #include <initializer_list>
 
-#include "platform/ole/fields.h"
+#include "platform/ole/binary_serialization.h"
 
 namespace ole::test {
 

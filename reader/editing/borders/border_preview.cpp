@@ -7,9 +7,9 @@
 #include "platform/desk/drawing.h"
 #include "platform/desk/keys.h"
 #include "platform/desk/window.h"
-#include "reader/editing/borders/border_layout.h"
-#include "reader/editing/samples/color_list.h"
-#include "reader/editing/samples/swatches.h"
+#include "reader/editing/borders/border_preview_layout.h"
+#include "reader/editing/format_preview/color_drop_down_list.h"
+#include "reader/editing/format_preview/color_swatches.h"
 
 namespace reader {
 namespace {

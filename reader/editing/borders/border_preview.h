@@ -7,7 +7,7 @@
 #pragma once
 
 #include "platform/desk/picture.h"
-#include "reader/editing/borders/border_edit.h"
+#include "reader/editing/borders/border_changes.h"
 
 namespace reader {
 

@@ -4,8 +4,8 @@
 #include "platform/desk/desktop.h"
 #include "reader/editing/commands/commands.enu.h"
 #include "reader/editing/commands/link_editing.h"
-#include "reader/editing/named/named_dialogs.h"
-#include "reader/shell/frame.h"
+#include "reader/editing/named_items/style_and_bookmark_dialogs.h"
+#include "reader/shell/main_window_api.h"
 #include "uikit/error/current_error.h"
 
 namespace reader {

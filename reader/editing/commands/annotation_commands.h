@@ -1,7 +1,7 @@
 // Commands with which users annotate the text: notes, bookmarks, highlighters, fields and groups.
 #pragma once
 
-#include "reader/editing/commands/active_document.h"
+#include "reader/editing/commands/active_document_lookup.h"
 
 namespace reader {
 

@@ -7,8 +7,8 @@
 #include "platform/path.h"
 #include "reader/editing/commands/commands.enu.h"
 #include "reader/editing/commands/paste_special_dialog.h"
-#include "reader/shell/frame.h"
-#include "uikit/base/help_client.h"
+#include "reader/shell/main_window_api.h"
+#include "uikit/base/help_topic_display.h"
 #include "uikit/base/locale_resources.h"
 
 namespace reader {

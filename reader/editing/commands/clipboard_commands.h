@@ -1,7 +1,7 @@
 // Commands for the clipboard, for undoing changes, and for embedding files.
 #pragma once
 
-#include "reader/editing/commands/active_document.h"
+#include "reader/editing/commands/active_document_lookup.h"
 
 namespace reader {
 

@@ -1,7 +1,7 @@
 // Commands without a dialog, which format the selected text or insert breaks.
 #pragma once
 
-#include "reader/editing/commands/active_document.h"
+#include "reader/editing/commands/active_document_lookup.h"
 
 namespace reader {
 

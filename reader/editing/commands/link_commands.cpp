@@ -1,11 +1,11 @@
 #include "reader/editing/commands/link_commands.h"
 
 #include "controls/document_editing.h"
-#include "controls/object.h"
-#include "dialogs/links/link_dialogs.h"
-#include "dialogs/objects/object_manager.h"
-#include "reader/editing/commands/link_queries.h"
-#include "reader/shell/frame.h"
+#include "controls/picture_and_object_pane.h"
+#include "dialogs/links/link_target_dialogs.h"
+#include "dialogs/objects/object_manager_dialog.h"
+#include "reader/editing/commands/query_link_dialogs.h"
+#include "reader/shell/main_window_api.h"
 
 namespace reader {
 namespace {

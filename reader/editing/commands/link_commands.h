@@ -1,7 +1,7 @@
 // Commands that add a link to the selected text, or change the link at the caret.
 #pragma once
 
-#include "reader/editing/commands/active_document.h"
+#include "reader/editing/commands/active_document_lookup.h"
 
 namespace reader {
 

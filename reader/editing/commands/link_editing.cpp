@@ -2,7 +2,7 @@
 
 #include "controls/document_editing.h"
 #include "dialogs/links/popup_size.h"
-#include "reader/editing/commands/active_document.h"
+#include "reader/editing/commands/active_document_lookup.h"
 #include "reader/editing/commands/commands.enu.h"
 #include "reader/view/links/strings.enu.h"
 #include "uikit/error/current_error.h"

@@ -6,7 +6,7 @@
 #include <functional>
 
 #include "common/link_data.h"
-#include "reader/view/navigation.h"
+#include "reader/view/link_navigation.h"
 
 namespace reader {
 

@@ -2,7 +2,7 @@
 
 #include "platform/desk/clipboard.h"
 #include "reader/editing/commands/commands.enu.h"
-#include "uikit/dialog/zr_dialog.h"
+#include "uikit/dialog/base_dialog.h"
 
 namespace reader {
 namespace {

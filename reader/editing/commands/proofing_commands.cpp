@@ -1,8 +1,8 @@
 #include "reader/editing/commands/proofing_commands.h"
 
 #include "platform/desk/window.h"
-#include "reader/editing/proofing/replace_dialog.h"
-#include "reader/editing/proofing/spell_dialog.h"
+#include "reader/editing/proofing/find_and_replace_dialog.h"
+#include "reader/editing/proofing/spelling_dialog.h"
 
 namespace reader {
 

@@ -1,7 +1,7 @@
 // The Spelling and Replace commands, which search the text word by word.
 #pragma once
 
-#include "reader/editing/commands/active_document.h"
+#include "reader/editing/commands/active_document_lookup.h"
 
 namespace reader {
 

@@ -1,7 +1,7 @@
 // Commands for the rows, columns and cells of tables.
 #pragma once
 
-#include "reader/editing/commands/active_document.h"
+#include "reader/editing/commands/active_document_lookup.h"
 
 namespace reader {
 

@@ -2,7 +2,7 @@
 // displays.
 #pragma once
 
-#include "reader/editing/commands/active_document.h"
+#include "reader/editing/commands/active_document_lookup.h"
 
 namespace reader {
 

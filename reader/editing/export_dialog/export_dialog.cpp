@@ -5,8 +5,8 @@
 #include "platform/desk/window.h"
 #include "platform/path.h"
 #include "reader/editing/export_dialog/export_dialog.enu.h"
-#include "uikit/base/file_names.h"
-#include "uikit/base/help_client.h"
+#include "uikit/base/file_filters_and_extensions.h"
+#include "uikit/base/help_topic_display.h"
 #include "uikit/base/locale_resources.h"
 
 namespace reader {

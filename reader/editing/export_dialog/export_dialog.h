@@ -4,9 +4,9 @@
 #include <string>
 #include <vector>
 
-#include "filters/tavflt.h"
+#include "filters/filter_framework_interface.h"
 #include "platform/desk/types.h"
-#include "platform/file_filter.h"
+#include "platform/file_dialog_filter.h"
 
 namespace reader {
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
-#include "common/ascii.h"
+#include "common/ascii_case.h"
 #include "platform/desk/font.h"
 
 namespace reader {

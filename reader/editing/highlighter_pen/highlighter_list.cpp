@@ -8,11 +8,11 @@
 
 #include "platform/desk/desktop.h"
 #include "platform/desk/drawing.h"
-#include "platform/desk/toolkit.h"
+#include "platform/desk/qt_interop.h"
 #include "platform/desk/window.h"
 #include "reader/editing/highlighter_pen/highlighter_pen.enu.h"
+#include "uikit/base/for_each_name_in_infobase.h"
 #include "uikit/base/locale_resources.h"
-#include "uikit/base/name_walk.h"
 
 namespace reader {
 namespace {

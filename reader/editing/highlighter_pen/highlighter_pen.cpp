@@ -7,12 +7,12 @@
 #include "controls/document_editing.h"
 #include "platform/desk/common_dialogs.h"
 #include "platform/desk/drawing.h"
-#include "platform/desk/toolkit.h"
+#include "platform/desk/qt_interop.h"
 #include "platform/desk/window.h"
 #include "reader/editing/highlighter_pen/highlighter_list.h"
 #include "reader/editing/highlighter_pen/highlighter_pen.enu.h"
+#include "uikit/base/for_each_name_in_infobase.h"
 #include "uikit/base/locale_resources.h"
-#include "uikit/base/name_walk.h"
 #include "uikit/error/current_error.h"
 
 namespace reader {

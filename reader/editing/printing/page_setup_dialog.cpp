@@ -1,13 +1,13 @@
 #include <algorithm>
 
 #include "platform/desk/picture.h"
-#include "reader/editing/header_footer/header_footer.h"
+#include "reader/editing/header_footer/header_and_footer_dialog.h"
+#include "reader/editing/printing/print_and_page_setup_dialogs.enu.h"
+#include "reader/editing/printing/print_and_page_setup_dialogs.h"
 #include "reader/editing/printing/printer_choice.h"
-#include "reader/editing/printing/printing.enu.h"
-#include "reader/editing/printing/printing.h"
-#include "reader/shell/frame.h"
+#include "reader/shell/main_window_api.h"
+#include "uikit/dialog/base_dialog.h"
 #include "uikit/dialog/length_field.h"
-#include "uikit/dialog/zr_dialog.h"
 
 namespace reader {
 namespace {

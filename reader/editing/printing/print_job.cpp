@@ -4,15 +4,15 @@
 
 #include "controls/contents.h"
 #include "controls/hit_list.h"
-#include "controls/object.h"
-#include "reader/editing/printing/printing.enu.h"
-#include "reader/shell/frame.h"
-#include "uikit/base/infobase_names.h"
+#include "controls/picture_and_object_pane.h"
+#include "reader/editing/printing/print_and_page_setup_dialogs.enu.h"
+#include "reader/shell/main_window_api.h"
+#include "uikit/base/infobase_title_and_path.h"
 #include "uikit/base/locale_resources.h"
-#include "uikit/base/reason_text.h"
+#include "uikit/base/system_error_text.h"
 #include "uikit/error/current_error.h"
-#include "uikit/progress/progress.enu.h"
-#include "uikit/progress/progress.h"
+#include "uikit/progress/progress_dialog.enu.h"
+#include "uikit/progress/progress_dialog.h"
 
 namespace reader {
 namespace {

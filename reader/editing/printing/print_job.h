@@ -2,7 +2,7 @@
 #pragma once
 
 #include "platform/desk/printing.h"
-#include "reader/view/view.h"
+#include "reader/view/infobase_view.h"
 
 namespace reader {
 

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "reader/editing/printing/printing.enu.h"
-#include "uikit/dialog/zr_dialog.h"
+#include "reader/editing/printing/print_and_page_setup_dialogs.enu.h"
+#include "uikit/dialog/base_dialog.h"
 
 namespace reader {
 namespace {

@@ -2,13 +2,13 @@
 #include <filesystem>
 #include <fstream>
 
-#include "common/test_message.h"
+#include "common/test_message_matching.h"
 #include "dialogs/testing/dialog_fixture.h"
-#include "platform/desk/toolkit.h"
+#include "platform/desk/qt_interop.h"
 #include "platform/settings.h"
+#include "reader/editing/proofing/find_and_replace_dialog.h"
 #include "reader/editing/proofing/proofing.enu.h"
-#include "reader/editing/proofing/replace_dialog.h"
-#include "reader/editing/proofing/spell_dialog.h"
+#include "reader/editing/proofing/spelling_dialog.h"
 #include "uikit/error/current_error.h"
 
 namespace reader {

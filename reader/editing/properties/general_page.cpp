@@ -8,11 +8,11 @@
 
 #include "platform/desk/desktop.h"
 #include "platform/path.h"
-#include "reader/editing/properties/pages.h"
+#include "reader/editing/properties/infobase_property_pages.h"
 #include "reader/editing/properties/properties.enu.h"
 #include "reader/shell/resources/frame.enu.h"
 #include "reader/view/links/strings.enu.h"
-#include "uikit/dialog/window_tools.h"
+#include "uikit/dialog/message_box_wait_cursor_and_drag_outline.h"
 #include "uikit/error/current_error.h"
 
 namespace reader {

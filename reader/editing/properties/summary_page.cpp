@@ -3,15 +3,15 @@
 // user can try again.
 #include <map>
 
-#include "common/bytes.h"
+#include "common/byte_reader_and_writer.h"
 #include "controls/queries.h"
-#include "dialogs/objects/object_manager.h"
+#include "dialogs/objects/object_manager_dialog.h"
 #include "platform/desk/window.h"
-#include "reader/editing/properties/pages.h"
+#include "reader/editing/properties/infobase_property_pages.h"
 #include "reader/editing/properties/properties.enu.h"
 #include "reader/editing/style_list/style_list.h"
-#include "uikit/base/help_client.h"
-#include "uikit/dialog/window_tools.h"
+#include "uikit/base/help_topic_display.h"
+#include "uikit/dialog/message_box_wait_cursor_and_drag_outline.h"
 
 namespace reader {
 namespace {

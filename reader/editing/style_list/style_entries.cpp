@@ -3,10 +3,10 @@
 #include <QCollator>
 #include <algorithm>
 
-#include "platform/desk/toolkit.h"
+#include "platform/desk/qt_interop.h"
 #include "reader/editing/style_list/style_list.enu.h"
+#include "uikit/base/for_each_name_in_infobase.h"
 #include "uikit/base/locale_resources.h"
-#include "uikit/base/name_walk.h"
 
 namespace reader {
 namespace {

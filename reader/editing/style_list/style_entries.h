@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "platform/desk/picture.h"
-#include "reader/editing/item_kinds/item_kinds.h"
+#include "reader/editing/item_kinds/style_and_bookmark_kinds.h"
 #include "reader/editing/style_list/style_list.h"
 
 namespace reader {

@@ -10,7 +10,7 @@
 #include "platform/desk/dialog.h"
 #include "platform/desk/font.h"
 #include "platform/desk/picture.h"
-#include "platform/desk/toolkit.h"
+#include "platform/desk/qt_interop.h"
 #include "platform/desk/window.h"
 #include "reader/editing/style_list/style_entries.h"
 

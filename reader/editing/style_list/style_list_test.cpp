@@ -4,7 +4,7 @@
 
 #include "controls/document/testing/sample_infobase.h"
 #include "platform/desk/dialog.h"
-#include "platform/desk/testing/driver.h"
+#include "platform/desk/testing/ui_driver.h"
 #include "reader/editing/style_list/style_entries.h"
 #include "uikit/base/locale_resources.h"
 

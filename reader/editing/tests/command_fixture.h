@@ -1,8 +1,8 @@
 // For tests: the reader with an infobase that contains an example of everything that commands can change.
 #pragma once
 
-#include "controls/document/testing/describe.h"
-#include "controls/document/text/fragment_builder.h"
+#include "controls/document/testing/record_description.h"
+#include "controls/document/text/token_to_record_converter.h"
 #include "controls/document_editing.h"
 #include "reader/view/tests/view_fixture.h"
 

@@ -3,14 +3,14 @@
 
 #include "controls/ruler.h"
 #include "platform/desk/clipboard.h"
-#include "platform/desk/sheet.h"
+#include "platform/desk/property_sheet.h"
 #include "reader/editing/commands/commands.enu.h"
 #include "reader/editing/highlighter_pen/highlighter_list.h"
 #include "reader/editing/highlighter_pen/highlighter_pen.h"
 #include "reader/editing/style_list/style_list.h"
 #include "reader/editing/tests/command_fixture.h"
-#include "reader/shell/frame/frame_state.h"
-#include "reader/shell/model/menu_items.h"
+#include "reader/shell/frame/main_window_state.h"
+#include "reader/shell/model/customizable_menu_builder.h"
 
 namespace reader::test {
 namespace {

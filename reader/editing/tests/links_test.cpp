@@ -1,7 +1,7 @@
 // Tests links of every type: adds one, follows it, opens its dialog, changes it, and repairs it if it is
 // damaged.
-#include "controls/object.h"
-#include "query/binding/prefix.h"
+#include "controls/picture_and_object_pane.h"
+#include "query/conversion/query_plugin_prefix.h"
 #include "reader/editing/tests/command_fixture.h"
 
 namespace reader::test {

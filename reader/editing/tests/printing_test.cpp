@@ -3,11 +3,11 @@
 #include <csignal>
 #include <fstream>
 
-#include "common/test_message.h"
-#include "controls/object.h"
+#include "common/test_message_matching.h"
+#include "controls/picture_and_object_pane.h"
+#include "reader/editing/printing/print_and_page_setup_dialogs.enu.h"
 #include "reader/editing/printing/print_job.h"
 #include "reader/editing/printing/printer_choice.h"
-#include "reader/editing/printing/printing.enu.h"
 #include "reader/editing/tests/command_fixture.h"
 
 namespace reader::test {

@@ -8,8 +8,8 @@
 #include "platform/test_process.h"
 #include "reader/editing/commands/commands.enu.h"
 #include "reader/editing/tests/command_fixture.h"
-#include "reader/shell/frame/frame_state.h"
-#include "reader/view/commands.h"
+#include "reader/shell/frame/main_window_state.h"
+#include "reader/view/editing_command_table.h"
 
 namespace reader::test {
 namespace {

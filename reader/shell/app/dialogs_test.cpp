@@ -1,8 +1,8 @@
 // Tests the dialogs Open, New, Options and About.
 #include <fstream>
 
-#include "platform/desk/sheet.h"
-#include "reader/shell/app/reader_fixture.h"
+#include "platform/desk/property_sheet.h"
+#include "reader/shell/app/reader_test_fixture.h"
 #include "reader/shell/resources/commands.enu.h"
 
 namespace reader::shell {

@@ -1,9 +1,9 @@
-#include "platform/desk/sheet.h"
-#include "reader/shell/app/reader_fixture.h"
-#include "reader/shell/bars/command_pictures.h"
-#include "reader/shell/notifications.h"
+#include "platform/desk/property_sheet.h"
+#include "reader/shell/app/reader_test_fixture.h"
+#include "reader/shell/extension_notifications.h"
 #include "reader/shell/resources/commands.enu.h"
 #include "reader/shell/testing/test_extension.h"
+#include "reader/shell/toolbars/command_icons.h"
 #include "uikit/base/locale_resources.h"
 
 namespace reader::shell {

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "reader/shell/dialogs/strings.enu.h"
-#include "uikit/dialog/small_dialogs.h"
+#include "uikit/dialog/common_dialogs.h"
 
 namespace reader::shell {
 

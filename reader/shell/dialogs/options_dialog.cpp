@@ -3,12 +3,12 @@
 #include <filesystem>
 
 #include "dialogs/file_types.enu.h"
-#include "reader/shell/dialogs/fixed_text.h"
-#include "reader/shell/dialogs/settings.h"
+#include "reader/shell/dialogs/fixed_size_string_conversion.h"
+#include "reader/shell/dialogs/options_dialog_getters_and_setters.h"
 #include "reader/shell/dialogs/strings.enu.h"
-#include "uikit/base/file_names.h"
-#include "uikit/dialog/small_dialogs.h"
-#include "uikit/dialog/window_tools.h"
+#include "uikit/base/file_filters_and_extensions.h"
+#include "uikit/dialog/common_dialogs.h"
+#include "uikit/dialog/message_box_wait_cursor_and_drag_outline.h"
 
 namespace reader::shell {
 namespace {

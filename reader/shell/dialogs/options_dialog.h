@@ -4,7 +4,7 @@
 #include <map>
 #include <string>
 
-#include "reader/shell/tav_view.h"
+#include "reader/shell/infobase_view_api.h"
 
 namespace reader::shell {
 

@@ -1,12 +1,12 @@
 #include "reader/shell/dialogs/toolbars_dialog.h"
 
 #include "dialogs/rename_dialog.h"
-#include "platform/desk/frame.h"
+#include "platform/desk/main_window.h"
 #include "platform/desk/window.h"
 #include "reader/shell/dialogs/strings.enu.h"
-#include "reader/shell/frame/frame_state.h"
-#include "uikit/dialog/window_tools.h"
-#include "uikit/dialog/zr_dialog.h"
+#include "reader/shell/frame/main_window_state.h"
+#include "uikit/dialog/base_dialog.h"
+#include "uikit/dialog/message_box_wait_cursor_and_drag_outline.h"
 
 namespace reader::shell {
 namespace {

@@ -2,7 +2,7 @@
 
 #include "platform/code_page.h"
 #include "reader/shell/dialogs/strings.enu.h"
-#include "uikit/base/infobase_names.h"
+#include "uikit/base/infobase_title_and_path.h"
 
 namespace reader::shell {
 namespace {

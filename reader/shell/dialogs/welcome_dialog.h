@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "uikit/dialog/zr_dialog.h"
+#include "uikit/dialog/base_dialog.h"
 
 namespace reader::shell {
 

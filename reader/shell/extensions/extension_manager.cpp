@@ -6,11 +6,11 @@
 
 #include "platform/code_page.h"
 #include "platform/desk/messages.h"
-#include "platform/module.h"
+#include "platform/library_loading.h"
 #include "platform/path.h"
+#include "reader/shell/infobase_view_api.h"
 #include "reader/shell/model/frame_settings.h"
 #include "reader/shell/resources/frame.enu.h"
-#include "reader/shell/tav_view.h"
 #include "uikit/commands/command_manager.h"
 #include "uikit/error/current_error.h"
 

@@ -1,9 +1,10 @@
-// Loads the reader's extensions. The functions that notify them are declared in reader/shell/notifications.h.
+// Loads the reader's extensions. The functions that notify them are declared in
+// reader/shell/extension_notifications.h.
 #pragma once
 
 #include <vector>
 
-#include "reader/shell/notifications.h"
+#include "reader/shell/extension_notifications.h"
 #include "uikit/base/key.h"
 
 namespace reader::shell {

@@ -2,18 +2,18 @@
 // replaced by lists, such as the list of recent files.
 #include <filesystem>
 
-#include "common/ascii.h"
-#include "platform/desk/frame.h"
+#include "common/ascii_case.h"
+#include "platform/desk/main_window.h"
 #include "platform/desk/window.h"
 #include "reader/editing/commands/commands.enu.h"
-#include "reader/shell/frame/dispatch.h"
-#include "reader/shell/frame/frame_state.h"
-#include "reader/shell/model/menu_items.h"
+#include "reader/shell/frame/command_dispatch.h"
+#include "reader/shell/frame/main_window_state.h"
+#include "reader/shell/infobase_view_api.h"
+#include "reader/shell/model/customizable_menu_builder.h"
 #include "reader/shell/resources/commands.enu.h"
 #include "reader/shell/resources/frame.enu.h"
-#include "reader/shell/tav_view.h"
 #include "reader/view/commands/commands.enu.h"
-#include "uikit/base/help_client.h"
+#include "uikit/base/help_topic_display.h"
 #include "uikit/commands/command_manager.h"
 #include "uikit/error/current_error.h"
 

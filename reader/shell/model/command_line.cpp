@@ -5,7 +5,7 @@
 #include <filesystem>
 #include <fstream>
 
-#include "common/ascii.h"
+#include "common/ascii_case.h"
 #include "platform/code_page.h"
 #include "reader/shell/resources/frame.enu.h"
 #include "uikit/error/current_error.h"

@@ -2,8 +2,8 @@
 
 #include <charconv>
 
-#include "common/ascii.h"
-#include "reader/shell/model/fields.h"
+#include "common/ascii_case.h"
+#include "reader/shell/model/list_valued_settings.h"
 
 namespace reader::shell {
 namespace {

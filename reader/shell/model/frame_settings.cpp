@@ -5,9 +5,9 @@
 #include <fstream>
 
 #include "platform/code_page.h"
-#include "reader/shell/model/fields.h"
-#include "reader/shell/model/menu_items.h"
-#include "reader/shell/model/program_default.h"
+#include "reader/shell/model/customizable_menu_builder.h"
+#include "reader/shell/model/default_settings_checksum.h"
+#include "reader/shell/model/list_valued_settings.h"
 #include "reader/shell/resources/commands.enu.h"
 #include "reader/shell/resources/frame.enu.h"
 #include "uikit/base/locale_resources.h"

@@ -14,7 +14,7 @@
 
 #include "platform/desk/types.h"
 #include "reader/shell/menus.h"
-#include "reader/shell/model/accelerators.h"
+#include "reader/shell/model/keyboard_shortcuts.h"
 #include "reader/shell/model/recent_files.h"
 
 namespace reader::shell {
@@ -57,8 +57,8 @@ struct ToolBarSettings {
   std::string name;                // default toolbars are stored with their English names
   std::vector<uint32_t> commands;  // 0 is a separator
   DockSide side = kFloating;
-  // The width of the toolbar in bar units (see reader/shell/bars/bar_units.h). While the toolbar is floating,
-  // its items are arranged in rows that fit into this width.
+  // The width of the toolbar in bar units (see reader/shell/toolbars/toolbar_units.h). While the toolbar is
+  // floating, its items are arranged in rows that fit into this width.
   int32_t width = 0;
   // The position in the strip of docked toolbars at this side of the frame, in bar units. For a floating
   // toolbar, the position on the screen, in pixels.

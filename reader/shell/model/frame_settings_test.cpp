@@ -5,9 +5,9 @@
 #include <random>
 
 #include "platform/test_folder.h"
-#include "reader/shell/commands.h"
-#include "reader/shell/model/fields.h"
-#include "reader/shell/model/menu_items.h"
+#include "reader/shell/command_ids.h"
+#include "reader/shell/model/customizable_menu_builder.h"
+#include "reader/shell/model/list_valued_settings.h"
 #include "reader/shell/resources/commands.enu.h"
 #include "uikit/base/locale_resources.h"
 #include "uikit/commands/command_manager.h"

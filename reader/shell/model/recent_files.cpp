@@ -4,8 +4,8 @@
 
 #include "platform/code_page.h"
 #include "platform/path.h"
-#include "reader/shell/model/fields.h"
-#include "uikit/base/file_names.h"
+#include "reader/shell/model/list_valued_settings.h"
+#include "uikit/base/file_filters_and_extensions.h"
 
 namespace reader::shell {
 namespace {

@@ -8,7 +8,7 @@
 #include <map>
 #include <vector>
 
-#include "platform/module.h"
+#include "platform/library_loading.h"
 #include "reader/shell/model/frame_settings.h"
 #include "uikit/base/key.h"
 #include "uikit/extension/kx.h"

@@ -3,15 +3,15 @@
 #include <QTimer>
 
 #include "controls/document/testing/sample_infobase.h"
-#include "filters/html/web/testing/server.h"
-#include "filters/kit/url_history.h"
-#include "filters/tavflt.h"
+#include "filters/filter_framework_interface.h"
+#include "filters/html/web/testing/test_server.h"
+#include "filters/kit/recently_imported_urls.h"
 #include "platform/desk/dialog.h"
-#include "platform/desk/testing/driver.h"
-#include "reader/shell/app/frame_window.h"
-#include "reader/shell/app/reader.h"
-#include "reader/shell/frame.h"
-#include "reader/view/view.h"
+#include "platform/desk/testing/ui_driver.h"
+#include "reader/shell/app/frame_window_procedure.h"
+#include "reader/shell/app/reader_startup.h"
+#include "reader/shell/main_window_api.h"
+#include "reader/view/infobase_view.h"
 #include "uikit/error/current_error.h"
 
 namespace reader {

@@ -3,13 +3,13 @@
 
 #include "controls/contents.h"
 #include "controls/hit_list.h"
-#include "controls/object.h"
-#include "reader/shell/frame.h"
+#include "controls/picture_and_object_pane.h"
+#include "reader/shell/main_window_api.h"
 #include "reader/shell/resources/commands.enu.h"
 #include "reader/view/commands/commands.enu.h"
-#include "reader/view/commands/hit_list_sheet.h"
-#include "reader/view/commands/procedures.h"
-#include "reader/view/files.h"
+#include "reader/view/commands/hit_list_dialog.h"
+#include "reader/view/commands/query_and_pane_command_handlers.h"
+#include "reader/view/file_commands.h"
 #include "reader/view/window/view_window.h"
 
 namespace reader {

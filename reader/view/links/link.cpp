@@ -4,10 +4,10 @@
 #include <cstring>
 
 #include "platform/desk/common_dialogs.h"
-#include "reader/shell/notifications.h"
+#include "reader/shell/extension_notifications.h"
 #include "reader/shell/resources/frame.enu.h"
+#include "reader/view/link_navigation.h"
 #include "reader/view/links/strings.enu.h"
-#include "reader/view/navigation.h"
 #include "uikit/base/locale_resources.h"
 #include "uikit/error/current_error.h"
 

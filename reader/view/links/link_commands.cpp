@@ -3,12 +3,12 @@
 #include "platform/desk/desktop.h"
 #include "platform/desk/keys.h"
 #include "platform/desk/window.h"
-#include "reader/shell/frame.h"
+#include "reader/shell/main_window_api.h"
 #include "reader/view/commands/commands.enu.h"
-#include "reader/view/links/entries.h"
+#include "reader/view/link_navigation.h"
+#include "reader/view/links/back_and_forward_entries.h"
+#include "reader/view/links/history_dialog.h"
 #include "reader/view/links/strings.enu.h"
-#include "reader/view/links/trail_dialog.h"
-#include "reader/view/navigation.h"
 #include "uikit/error/current_error.h"
 
 namespace reader {

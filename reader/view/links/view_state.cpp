@@ -1,9 +1,9 @@
 #include "reader/view/links/view_state.h"
 
-#include "controls/object.h"
-#include "platform/desk/frame.h"
-#include "reader/shell/frame.h"
-#include "reader/view/links/destination.h"
+#include "controls/picture_and_object_pane.h"
+#include "platform/desk/main_window.h"
+#include "reader/shell/main_window_api.h"
+#include "reader/view/links/destination_infobase.h"
 #include "uikit/error/current_error.h"
 
 namespace reader {

@@ -2,7 +2,7 @@
 // closed.
 #pragma once
 
-#include "reader/view/view.h"
+#include "reader/view/infobase_view.h"
 
 namespace reader {
 

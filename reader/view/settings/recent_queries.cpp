@@ -7,7 +7,7 @@
 #include <charconv>
 
 #include "platform/code_page.h"
-#include "reader/shell/tav_view.h"
+#include "reader/shell/infobase_view_api.h"
 
 namespace reader {
 namespace {

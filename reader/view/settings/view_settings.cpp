@@ -9,7 +9,7 @@
 #include <algorithm>
 #include <cstdio>
 
-#include "common/ascii.h"
+#include "common/ascii_case.h"
 #include "reader/view/resources/view.enu.h"
 #include "uikit/base/locale_resources.h"
 #include "uikit/extension/kx.h"

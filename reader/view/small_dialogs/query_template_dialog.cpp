@@ -3,13 +3,13 @@
 #include "dialogs/rename_dialog.h"
 #include "platform/code_page.h"
 #include "platform/path.h"
-#include "reader/view/files.h"
+#include "reader/view/file_commands.h"
 #include "reader/view/resources/view.enu.h"
+#include "reader/view/small_dialogs/query_template_import_and_export.h"
 #include "reader/view/small_dialogs/strings.enu.h"
-#include "reader/view/small_dialogs/template_files.h"
-#include "uikit/base/file_names.h"
-#include "uikit/base/name_walk.h"
-#include "uikit/dialog/zr_dialog.h"
+#include "uikit/base/file_filters_and_extensions.h"
+#include "uikit/base/for_each_name_in_infobase.h"
+#include "uikit/dialog/base_dialog.h"
 #include "uikit/error/current_error.h"
 
 namespace reader {

@@ -4,13 +4,13 @@
 
 #include "controls/contents.h"
 #include "controls/document/testing/sample_infobase.h"
-#include "platform/desk/testing/driver.h"
+#include "platform/desk/testing/ui_driver.h"
 #include "platform/file.h"
 #include "reader/editing/style_list/style_list.h"
-#include "reader/view/files.h"
-#include "reader/view/small_dialogs/locate_dialogs.h"
-#include "reader/view/small_dialogs/picture_string_page.h"
-#include "reader/view/small_dialogs/template_files.h"
+#include "reader/view/file_commands.h"
+#include "reader/view/small_dialogs/date_and_number_format_page.h"
+#include "reader/view/small_dialogs/missing_infobase_dialogs.h"
+#include "reader/view/small_dialogs/query_template_import_and_export.h"
 #include "uikit/dialog/length_field.h"
 
 namespace reader {

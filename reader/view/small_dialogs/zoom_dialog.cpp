@@ -1,9 +1,9 @@
 #include <algorithm>
 
-#include "reader/view/files.h"
+#include "reader/view/file_commands.h"
 #include "reader/view/small_dialogs/strings.enu.h"
+#include "uikit/dialog/base_dialog.h"
 #include "uikit/dialog/length_field.h"
-#include "uikit/dialog/zr_dialog.h"
 
 namespace reader {
 namespace {

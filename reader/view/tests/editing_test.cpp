@@ -1,6 +1,6 @@
 #include <thread>
 
-#include "common/test_message.h"
+#include "common/test_message_matching.h"
 #include "language/enu/strings.h"
 #include "platform/clock.h"
 #include "platform/test_network_folder.h"
@@ -8,7 +8,7 @@
 #include "reader/editing/commands/commands.enu.h"
 #include "reader/view/commands/commands.enu.h"
 #include "reader/view/tests/view_fixture.h"
-#include "uikit/progress/progress.h"
+#include "uikit/progress/progress_dialog.h"
 
 namespace reader::test {
 namespace {

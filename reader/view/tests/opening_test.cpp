@@ -1,12 +1,12 @@
 #include <fstream>
 
-#include "common/test_message.h"
+#include "common/test_message_matching.h"
 #include "controls/document_editing.h"
-#include "controls/ole.h"
+#include "controls/ole_object_api.h"
 #include "language/enu/strings.h"
-#include "platform/desk/sheet.h"
+#include "platform/desk/property_sheet.h"
 #include "platform/file.h"
-#include "platform/test_programs.h"
+#include "platform/test_program_recorder.h"
 #include "reader/view/resources/view.enu.h"
 #include "reader/view/tests/view_fixture.h"
 #include "reader/view/window/infobase_errors.h"

@@ -1,11 +1,11 @@
 #include "controls/document_editing.h"
-#include "controls/object.h"
+#include "controls/picture_and_object_pane.h"
 #include "platform/desk/menu.h"
-#include "platform/desk/sheet.h"
-#include "reader/shell/frame/frame_state.h"
-#include "reader/view/tabs/tab_manager.h"
+#include "platform/desk/property_sheet.h"
+#include "reader/shell/frame/main_window_state.h"
+#include "reader/view/tabs/tab_strip.h"
 #include "reader/view/tests/view_fixture.h"
-#include "uikit/base/lengths.h"
+#include "uikit/base/length_formatting.h"
 
 namespace reader::test {
 namespace {

@@ -1,17 +1,17 @@
 #include <dlfcn.h>
 
-#include "common/test_message.h"
+#include "common/test_message_matching.h"
 #include "controls/templates/control_kinds.h"
-#include "controls/templates/template_file.h"
+#include "controls/templates/query_template_file.h"
 #include "platform/test_listener.h"
 #include "platform/test_process.h"
 #include "reader/editing/commands/commands.enu.h"
 #include "reader/view/commands/commands.enu.h"
 #include "reader/view/resources/view.enu.h"
 #include "reader/view/tests/view_fixture.h"
-#include "reader/view/toolbar/query_tool.h"
-#include "uikit/base/help_client.h"
-#include "uikit/progress/progress.h"
+#include "reader/view/toolbar/query_boxes.h"
+#include "uikit/base/help_topic_display.h"
+#include "uikit/progress/progress_dialog.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 #include "controls/contents.h"
 #include "controls/hit_list.h"
 #include "platform/desk/dialog.h"
-#include "reader/shell/frame/dispatch.h"
+#include "reader/shell/frame/command_dispatch.h"
 #include "reader/view/commands/commands.enu.h"
 #include "reader/view/links/tests/link_fixture.h"
 #include "reader/view/toolbar/toolbar_controls.h"

@@ -1,14 +1,14 @@
 // Handles events from the controls in a view. The user value of each event handler is the view's window.
 #include "controls/contents.h"
 #include "controls/hit_list.h"
-#include "controls/object.h"
+#include "controls/picture_and_object_pane.h"
 #include "controls/reference.h"
 #include "controls/ruler.h"
 #include "platform/desk/common_dialogs.h"
 #include "platform/desk/window.h"
 #include "reader/editing/highlighter_pen/highlighter_pen.h"
-#include "reader/view/navigation.h"
-#include "reader/view/query_typing.h"
+#include "reader/view/keyboard_input_routing.h"
+#include "reader/view/link_navigation.h"
 #include "reader/view/window/view_window.h"
 #include "uikit/error/current_error.h"
 

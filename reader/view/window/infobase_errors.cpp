@@ -6,18 +6,18 @@
 #include <array>
 #include <filesystem>
 
-#include "common/ascii.h"
+#include "common/ascii_case.h"
+#include "common/infobase_locator.h"
 #include "common/locale.h"
-#include "common/locator.h"
-#include "controls/templates/template_file.h"
+#include "controls/templates/query_template_file.h"
 #include "language/enu/strings.h"
 #include "platform/error_text.h"
 #include "platform/file.h"
 #include "platform/path.h"
-#include "reader/shell/frame.h"
+#include "reader/shell/main_window_api.h"
 #include "reader/view/resources/view.enu.h"
 #include "uikit/base/locale_resources.h"
-#include "uikit/base/reason_text.h"
+#include "uikit/base/system_error_text.h"
 #include "uikit/error/current_error.h"
 
 namespace reader {

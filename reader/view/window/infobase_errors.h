@@ -4,7 +4,7 @@
 
 #include <string>
 
-#include "reader/view/view.h"
+#include "reader/view/infobase_view.h"
 
 namespace reader {
 

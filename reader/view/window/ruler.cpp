@@ -4,7 +4,7 @@
 #include "controls/document_editing.h"
 #include "platform/desk/common_dialogs.h"
 #include "platform/desk/window.h"
-#include "reader/view/query_typing.h"
+#include "reader/view/keyboard_input_routing.h"
 #include "reader/view/window/view_window.h"
 #include "uikit/error/current_error.h"
 

@@ -1,8 +1,8 @@
 // Functions that the source files in this folder share.
 #pragma once
 
-#include "reader/view/view.h"
-#include "uikit/dialog/open_infobase.h"
+#include "reader/view/infobase_view.h"
+#include "uikit/dialog/infobase_opening_with_password.h"
 
 namespace reader {
 

@@ -7,8 +7,8 @@
 
 #include <fstream>
 
-#include "platform/conversation.h"
-#include "uikit/base/help_client.h"
+#include "platform/interprocess_commands.h"
+#include "uikit/base/help_topic_display.h"
 
 int main(int argc, char** argv) {
   alarm(60);

@@ -1,8 +1,8 @@
 // A typical dialog of a program, used by tests and by the trial program.
 #pragma once
 
+#include "uikit/dialog/base_dialog.h"
 #include "uikit/dialog/length_field.h"
-#include "uikit/dialog/zr_dialog.h"
 
 namespace uikit {
 

@@ -18,7 +18,7 @@
 #include "platform/desk/keys.h"
 #include "platform/desk/loop.h"
 #include "platform/desk/printing.h"
-#include "platform/desk/toolkit.h"
+#include "platform/desk/qt_interop.h"
 #include "platform/desk/window.h"
 
 namespace {

@@ -4,9 +4,9 @@
 
 #include <gmock/gmock.h>
 
-#include "filters/framework/reader/infobase_reader.h"
-#include "filters/framework/writer/infobase_writer.h"
-#include "filters/kit/testing/bench.h"
+#include "filters/framework/infobase_reader/infobase_reader.h"
+#include "filters/framework/infobase_writer/infobase_writer.h"
+#include "filters/kit/testing/filter_fixture.h"
 
 namespace framework::infobase {
 

@@ -1,7 +1,7 @@
 // Tests the infobase writer and reader as programs use them, through the finished framework library.
 #include <gmock/gmock.h>
 
-#include "filters/tavflt.h"
+#include "filters/filter_framework_interface.h"
 #include "platform/test_folder.h"
 
 namespace {

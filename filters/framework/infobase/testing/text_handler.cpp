@@ -6,9 +6,9 @@
 #include <sstream>
 
 #include "common/link_data.h"
-#include "filters/framework/infobase/object_bytes.h"
-#include "filters/framework/infobase/stored.h"
-#include "uikit/base/hgx.h"
+#include "filters/framework/infobase/infobase_properties_and_object_names.h"
+#include "filters/framework/infobase/object_copying.h"
+#include "uikit/base/hypergraphic_handler_interface.h"
 #include "uikit/base/obj.h"
 
 using namespace framework::infobase;

@@ -8,11 +8,11 @@
 #include <cstdlib>
 #include <string_view>
 
-#include "filters/kit/url_history.h"
-#include "filters/tavflt.h"
+#include "filters/filter_framework_interface.h"
+#include "filters/kit/recently_imported_urls.h"
 #include "platform/desk/desktop.h"
 #include "platform/desk/resources.h"
-#include "platform/module.h"
+#include "platform/library_loading.h"
 
 static int32_t AskForUrls(tagTOOLSESSION* tool, uint32_t flags) {
   const uikit::Key key = tool->tools.GetSubkey("FromFlt\\Lines");

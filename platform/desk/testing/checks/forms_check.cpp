@@ -13,12 +13,12 @@
 #include <QRegularExpression>
 #include <algorithm>
 
-#include "platform/desk/dialog_item.h"
-#include "platform/desk/dialogs/form.h"
+#include "platform/desk/dialog_widgets.h"
+#include "platform/desk/dialogs/dialog_resource_format.h"
 #include "platform/desk/picture.h"
 #include "platform/desk/resources.h"
-#include "platform/desk/testing/driver.h"
-#include "platform/module.h"
+#include "platform/desk/testing/ui_driver.h"
+#include "platform/library_loading.h"
 #include "platform/path.h"
 
 namespace desk {

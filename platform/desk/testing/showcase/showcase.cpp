@@ -20,10 +20,10 @@
 #include "platform/desk/desktop.h"
 #include "platform/desk/dialog.h"
 #include "platform/desk/drawing.h"
-#include "platform/desk/frame.h"
 #include "platform/desk/loop.h"
+#include "platform/desk/main_window.h"
 #include "platform/desk/window.h"
-#include "platform/module.h"
+#include "platform/library_loading.h"
 
 // Qt and its D-Bus library keep some memory until the program ends, so the leak checker must ignore it. It
 // must not print anything about that either, because a test reads everything that this program prints.

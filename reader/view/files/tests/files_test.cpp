@@ -1,4 +1,4 @@
-#include "reader/view/files.h"
+#include "reader/view/file_commands.h"
 
 #include <gmock/gmock.h>
 
@@ -9,25 +9,25 @@
 #include <random>
 
 #include "common/link_data.h"
-#include "common/test_message.h"
+#include "common/test_message_matching.h"
 #include "controls/contents.h"
 #include "controls/document/testing/sample_infobase.h"
 #include "controls/document_editing.h"
-#include "filters/tavflt.h"
+#include "filters/filter_framework_interface.h"
 #include "platform/desk/common_dialogs.h"
-#include "platform/desk/testing/driver.h"
-#include "platform/desk/toolkit.h"
+#include "platform/desk/qt_interop.h"
+#include "platform/desk/testing/ui_driver.h"
 #include "platform/test_process.h"
 #include "reader/editing/export_dialog/export_dialog.enu.h"
-#include "reader/shell/app/frame_window.h"
-#include "reader/shell/app/reader.h"
-#include "reader/shell/frame.h"
-#include "reader/view/files/running/strings.enu.h"
+#include "reader/shell/app/frame_window_procedure.h"
+#include "reader/shell/app/reader_startup.h"
+#include "reader/shell/main_window_api.h"
+#include "reader/view/files/filter_runs/strings.enu.h"
+#include "reader/view/files/import_export_filter_list.h"
 #include "reader/view/files/strings.enu.h"
-#include "reader/view/files/tool_list.h"
-#include "uikit/dialog/small_dialogs.h"
+#include "uikit/dialog/common_dialogs.h"
 #include "uikit/error/current_error.h"
-#include "uikit/progress/progress.h"
+#include "uikit/progress/progress_dialog.h"
 
 namespace reader {
 namespace {

@@ -3,9 +3,9 @@
 
 #include <fstream>
 
-#include "common/test_message.h"
-#include "controls/object.h"
-#include "dialogs/links/link_dialogs.enu.h"
+#include "common/test_message_matching.h"
+#include "controls/picture_and_object_pane.h"
+#include "dialogs/links/link_target_dialogs.enu.h"
 #include "dialogs/links/popup_size.h"
 #include "platform/desk/dialog.h"
 #include "reader/shell/resources/frame.enu.h"

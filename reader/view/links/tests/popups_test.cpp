@@ -1,6 +1,6 @@
 // Tests popups on top of each other, and how changes to their text are saved.
 #include "controls/document_editing.h"
-#include "dialogs/links/object_text.h"
+#include "dialogs/links/popup_and_page_header_text.h"
 #include "dialogs/links/popup_size.h"
 #include "platform/desk/dialog.h"
 #include "reader/view/links/tests/link_fixture.h"

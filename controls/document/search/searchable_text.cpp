@@ -1,0 +1,99 @@
+#include "controls/document/search/searchable_text.h"
+
+#include "controls/document/changes/text_attribute_changes.h"
+#include "platform/code_page.h"
+
+namespace document {
+namespace {
+
+// The text that replaces the character at `offset` in the record.
+struct Overwrite {
+  uint32_t offset;
+  std::string_view text;
+};
+
+// Returns the paragraph after replacing some of its characters. `rest` contains the replacements for this
+// paragraph and for the text after it. Removes those for this paragraph from `rest`.
+ParagraphPtr ApplyOverwrites(const ParagraphPtr& paragraph, uint32_t start,
+                             std::span<const Overwrite>& rest) {
+  const auto hasMore = [&] { return !rest.empty() && rest[0].offset - start < paragraph->Length(); };
+  if (!hasMore()) return paragraph;
+  Paragraph made{.attributes = paragraph->attributes, .note = paragraph->note};
+  uint32_t done = 0;
+  for (; hasMore(); rest = rest.subspan(1)) {
+    const uint32_t at = rest[0].offset - start;
+    made.Append(*paragraph, std::exchange(done, at + 1), at);
+    for (const Mark& mark : paragraph->GetMarksBetween(at, at + 1))
+      made.marks.emplace_back(mark).offset = made.Length();
+    Run run = paragraph->RunAt(at);
+    run.isHit = false;
+    const bool staysHard = paragraph->text[at] == kHardSpace && rest[0].text == " ";
+    made.Append(staysHard ? std::string_view(&kHardSpace, 1) : rest[0].text, run);
+  }
+  made.Append(*paragraph, done, paragraph->Length());
+  return std::make_shared<const Paragraph>(std::move(made));
+}
+
+}  // namespace
+
+SearchableText::SearchableText(const RecordLayout& layout) {
+  const Record& record = layout.Text();
+  text_.reserve(record.Length());
+  LinkPtr last;
+  const auto take = [&](const TextLocation& place, uint32_t from) {
+    const LinkPtr& link = place.run->link;
+    if (link && !IsSameLink(link, last)) links_.push_back(text_.size());
+    last = link;
+    if (pieces_.empty() || GetOffsetInRecord(text_.size()) != from) pieces_.push_back({text_.size(), from});
+    text_.append(place.paragraph->text, from - place.paragraphStart, place.RunEnd() - from);
+  };
+  record.ForEachRun(0, record.Length(), [&](const TextLocation& place) {
+    if (!layout.GetCharLook(place).isHidden) {
+      take(place, place.offset);
+    } else if (const uint32_t last = place.RunEnd() - 1; !layout.IsHidden(record.Locate(last))) {
+      take(place, last);
+    }
+    return true;
+  });
+  std::ranges::replace(text_, kHardSpace, ' ');
+}
+
+uint32_t SearchableText::GetOffsetInRecord(size_t textIndex) const {
+  const Piece& piece = *(std::ranges::upper_bound(pieces_, textIndex, {}, &Piece::index) - 1);
+  return piece.offset + static_cast<uint32_t>(textIndex - piece.index);
+}
+
+size_t SearchableText::GetTextIndex(uint32_t recordOffset) const {
+  const auto next = std::ranges::upper_bound(pieces_, recordOffset, {}, &Piece::offset);
+  if (next == pieces_.begin()) return 0;
+  return std::min(next[-1].index + (recordOffset - next[-1].offset),
+                  next == pieces_.end() ? text_.size() : next->index);
+}
+
+Record SearchableText::ApplyCorrections(const Record& record,
+                                        const std::vector<Correction>& corrections) const {
+  std::vector<Overwrite> overwrites;
+  for (const auto& [from, to, text] : corrections) {
+    for (size_t index = from; index < to; ++index) {
+      const std::string_view rest = std::string_view(text).substr(std::min(index - from, text.size()));
+      overwrites.push_back({GetOffsetInRecord(index), index + 1 == to ? rest : rest.substr(0, 1)});
+    }
+  }
+  std::span<const Overwrite> rest = overwrites;
+  return TransformParagraphs(
+      record, {rest.front().offset, rest.back().offset + 1},
+      [&](const ParagraphPtr& paragraph, uint32_t start) { return ApplyOverwrites(paragraph, start, rest); });
+}
+
+std::string MatchCase(std::string_view original, std::string text) {
+  if (std::ranges::count_if(original, platform::IsLetter) > 1 &&
+      std::ranges::none_of(original, platform::IsLower))
+    return platform::ToUpper(text);
+  const auto first = std::ranges::find_if(original, platform::IsLetter);
+  const auto own = std::ranges::find_if(text, platform::IsLetter);
+  if (first != original.end() && platform::IsUpper(*first) && own != text.end())
+    *own = platform::ToUpper(*own);
+  return text;
+}
+
+}  // namespace document

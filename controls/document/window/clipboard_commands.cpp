@@ -1,0 +1,127 @@
+// Clipboard commands of the document window.
+#include "controls/document/editor/strings.enu.h"
+#include "platform/desk/clipboard.h"
+
+#include "controls/document/clipboard/copying_and_pasting.h"
+#include "controls/document/editor/text_insertion_and_deletion.h"
+#include "controls/document/window/document_window.h"
+#include "platform/desk/desktop.h"
+
+namespace document {
+
+using namespace desk;
+using controls::Fail;
+
+namespace {
+
+uint32_t PrivateFormat() {
+  return Clip_RegisterFormat(kDocumentClipboardFormat);
+}
+
+// The formatted text that this program last copied, and the handle of its infobase. The ID and path of the
+// infobase wouldn't be sufficient, because the file may have been replaced with a copy that has the same ID.
+struct LastCopy {
+  size_t hash = 0;
+  std::weak_ptr<tagTAV* const> infobase;  // see `InfobaseConnection::GetTrackedInfobase`
+};
+
+LastCopy& GetLastCopy() {
+  static auto* const last = new LastCopy;
+  return *last;
+}
+
+bool WasCopiedFrom(tagTAV* infobase, const std::string& formattedText) {
+  const std::shared_ptr<tagTAV* const> source = GetLastCopy().infobase.lock();
+  return source && *source == infobase && GetLastCopy().hash == std::hash<std::string>()(formattedText);
+}
+
+}  // namespace
+
+CutRecords DocumentWindow::Copy() {
+  ApplyPendingChanges();
+  CheckRight(Right::kCopy);
+  if (view_.GetSelection().IsEmpty()) return {};
+  const WaitCursor wait;
+  // The clipboard gets the object's data from the infobase, so unsaved changes must be saved first.
+  if (const ObjectPtr object = SelectedObject()) objects_.Save(object->id);
+  CopiedText copied;
+  editor_.Run([&] { copied = document::Copy(editor_); });
+  ClipOffer offer;
+  if (!copied.formatted.empty()) {
+    GetLastCopy() = {std::hash<std::string>()(copied.formatted), binding_.GetTrackedInfobase()};
+    offer.Add(PrivateFormat(), std::move(copied.formatted));
+  }
+  const ObjectPtr object = SelectedObject();
+  const int32_t code = controls::Guarded([&] {
+    if (object && objects_.Get(object)->Handler())
+      CallSelectedObject([](controls::CHandlerObject& handler) { return handler.CopyToClipboard(); });
+  });
+  offer.Add(CF_TEXT, std::move(copied.plain));
+  offer.Commit();
+  controls::CheckLibraryCode(code);
+  return std::move(copied.cutRecords);
+}
+
+void DocumentWindow::CutToClipboard() {
+  ApplyPendingChanges();
+  CheckRight(Right::kText);
+  CheckRight(Right::kCopy);
+  CheckEditable();
+  if (view_.GetSelection().IsEmpty()) return;
+  editor_.RunOrReleaseLocks([this] {
+    // Lock the records first. Otherwise, another user could change the text after it was copied and before it
+    // is deleted.
+    Edit(Right::kText, [](Editor& editor) { editor.LockSelectedRecords(); });
+    CutRecords whole = Copy();
+    if (!Exists()) return;
+    Edit(Right::kText, [](Editor& editor) { DeleteSelection(editor, DeletionKind::kCut); });
+    lastCut_ = {GetLastCopy().hash, editor_.EditCount()};
+    std::move(whole).SaveAsLastCut(editor_);
+  });
+}
+
+// Returns the best text format on the clipboard, or 0 if there is none. Formatted text can only be pasted if
+// the window has an infobase in which the styles and objects of the text can be stored.
+uint32_t DocumentWindow::GetBestPasteFormat() const {
+  if (binding_.Infobase() && Clip_HasFormat(PrivateFormat())) return PrivateFormat();
+  return Clip_HasFormat(CF_TEXT) ? CF_TEXT : 0;
+}
+
+bool DocumentWindow::CanPaste(uint32_t clipboardFormat, bool embed) const {
+  if (embed && clipboardFormat == 0) clipboardFormat = GetBestPasteFormat();
+  if (embed && clipboardFormat == CF_TEXT) return true;
+  if (!binding_.Infobase()) return false;
+  return (embed && clipboardFormat == PrivateFormat()) ||
+         controls::ObjMgr_IsClipboardFormatSupported(clipboardFormat, embed);
+}
+
+void DocumentWindow::PasteFromClipboard(uint32_t clipboardFormat, bool embed) {
+  ApplyPendingChanges();
+  CheckEditable();
+  const WaitCursor wait;
+  if (clipboardFormat == 0) clipboardFormat = GetBestPasteFormat();
+  const bool isText = clipboardFormat == CF_TEXT || clipboardFormat == PrivateFormat();
+  if (!CanPaste(clipboardFormat, embed || isText))
+    Fail(ZRCTRL_FAILED,
+         clipboardFormat == 0 && Clip_Formats().empty() ? msg::kEmptyClipboard : msg::kCannotPasteHere);
+  if (!isText) {
+    return InsertNewObject(UndoKind::kPasteObject, nullptr,
+                           [&](tagCLIENT* client, tagTAVID* id, auto* object) {
+                             return controls::ObjMgr_CreateFromClipboard(
+                                 client, binding_.Infobase(), id, clipboardFormat, embed, nullptr, object);
+                           });
+  }
+  // While this waits for data from another program, messages are processed, and the window may be destroyed.
+  const std::optional<std::string> data = Clip_GetData(clipboardFormat);
+  if (!Exists()) return;
+  if (!data) Fail(ZRCTRL_FAILED, Clip_Formats().empty() ? msg::kEmptyClipboard : msg::kCannotPasteHere);
+  Edit(Right::kText, [&](Editor& editor) {
+    if (clipboardFormat == CF_TEXT) return PastePlainText(editor, *data);
+    if (!editor.Infobase()) Fail(ZRCTRL_FAILED, msg::kCannotPasteHere);
+    const bool isLastCut =
+        lastCut_.edit == editor.EditCount() && lastCut_.hash == std::hash<std::string>()(*data);
+    PasteFormattedText(editor, *data, WasCopiedFrom(editor.Infobase(), *data), isLastCut);
+  });
+}
+
+}  // namespace document

@@ -1,8 +1,0 @@
-#pragma once
-
-namespace controls {
-
-// Registers the handler for embedded objects, which is described in controls/ole.h.
-void StartOleHandler();
-
-}  // namespace controls

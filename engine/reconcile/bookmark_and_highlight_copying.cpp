@@ -1,0 +1,269 @@
+#include "engine/reconcile/bookmark_and_highlight_copying.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "engine/reconcile/document_table_normalization.h"
+#include "engine/reconcile/record_text_rewriter.h"
+
+namespace engine {
+namespace {
+
+// Values of tagTAVCHARA::charSet. Some imports don't set the character set of a font, so these two values are
+// treated as equal.
+constexpr uint8_t kUnknownCharSet = 0, kAnsiCharSet = 1;
+
+enum class MarkKinds { kInvisible, kAll };
+
+struct Mark {
+  uint32_t token;
+  STAVID id;                       // none for a note
+  size_t position;                 // number of characters before the mark
+  bool isStart = false;            // whether a highlight starts or ends here
+  std::optional<StoredLink> note;  // the content of a note
+
+  friend bool operator==(const Mark&, const Mark&) = default;
+};
+
+bool IsVisible(const Mark& mark) {
+  return mark.token == TXR_HIGHLIGHTER || mark.token == TXR_NOTE;
+}
+
+// Returns nothing if the token isn't a mark of these kinds. Groups and links are treated separately.
+std::optional<Mark> ReadMark(uint32_t token, uintptr_t a, uintptr_t b, size_t position, MarkKinds kinds) {
+  if (token == TXR_BOOKMARK || token == TXR_JUMPDEST)
+    return Mark{token, *reinterpret_cast<const STAVID*>(a), position};
+  if (kinds == MarkKinds::kInvisible) return {};
+  if (token == TXR_HIGHLIGHTER) return Mark{token, *reinterpret_cast<const STAVID*>(b), position, a != 0};
+  if (token == TXR_NOTE)
+    return Mark{token, {}, position, false, StoredLink(*reinterpret_cast<const tagTAVLINKA*>(a), nullptr)};
+  return {};
+}
+
+void WriteMark(const Mark& mark, RecordTextRewriter& copy) {
+  const auto id = reinterpret_cast<uintptr_t>(&mark.id);
+  if (mark.token == TXR_HIGHLIGHTER) {
+    copy.SetFormatFromToken(mark.token, mark.isStart, id);
+  } else if (mark.note) {
+    const tagTAVLINKA note = mark.note->Get();
+    copy.Write(mark.token, reinterpret_cast<uintptr_t>(&note));
+  } else {
+    copy.Write(mark.token, id);
+  }
+}
+
+// Returns the characters that a token represents in the text. Positions are measured in these characters.
+std::string GetCharacters(uint32_t token, uintptr_t a, uintptr_t b) {
+  switch (token) {
+    case TXR_TEXT:
+      return {reinterpret_cast<const char*>(a), b};
+    case TXR_TAB:
+      return std::string(a, '\t');
+    case TXR_NEW_LINE:
+    case TXR_END_PARA:
+    case TXR_COLBRK:
+    case TXR_ROWBRK:
+    case TXR_END_TABLE:
+    case TXR_HARD_SPACE:
+    case TXR_PICTURE:
+    case TXR_GENERATE:
+      return std::string(1, static_cast<char>(token));
+    default:
+      return {};
+  }
+}
+
+// Splits a text into its marks and `rest`. If two texts differ only in their marks, `rest` is the same.
+struct MarkedText {
+  MarkedText(common::Bytes text, MarkKinds kinds) {
+    RecordTextRewriter copy;
+    // The heading text can begin before or after the style of its paragraph, depending on whether the record
+    // was typed or imported. Its start and end are therefore written directly before the next character.
+    std::vector<uintptr_t> headingTokens;
+    const auto writeHeadingTokens = [&] {
+      for (const uintptr_t isStart : std::exchange(headingTokens, {}))
+        copy.Write(TXR_CUSTOM_HEADING, isStart);
+    };
+    ForEachToken(NormalizeTables(text), [&](uint32_t token, uintptr_t a, uintptr_t b) {
+      const auto* id = reinterpret_cast<const STAVID*>(a);
+      if (token == TXR_CUSTOM_HEADING) {
+        headingTokens.push_back(a);
+      } else if (token == TXR_GROUP) {
+        groups.insert(groups.end(), id, id + b);
+      } else if (auto mark = ReadMark(token, a, b, characters.size(), kinds)) {
+        marks.push_back(std::move(*mark));
+      } else if (token == TXR_CHARFORMAT) {
+        tagTAVCHARA format = *reinterpret_cast<const tagTAVCHARA*>(a);
+        if (format.charSet == kUnknownCharSet) format.charSet = kAnsiCharSet;
+        copy.SetFormatFromToken(token, reinterpret_cast<uintptr_t>(&format), 0);
+      } else if (copy.SetFormatFromToken(token, a, b)) {
+        if (token != TXR_LINK || !a) return;
+        StoredLink link(*reinterpret_cast<const tagTAVLINKA*>(a), reinterpret_cast<const STAVID*>(b));
+        links.push_back(link);
+        link.type.clear();
+        link.data = {static_cast<uint8_t>(links.size())};  // otherwise, adjacent links would be joined
+        copy.SetLink(std::move(link));
+      } else {
+        const std::string more = GetCharacters(token, a, b);
+        if (!more.empty()) writeHeadingTokens();
+        if (more.empty())
+          copy.Write(token, a, b);
+        else
+          copy.WriteWithFormats(token, a, b);
+        if (token == TXR_PICTURE) pictures.push_back(*id);
+        characters += more;
+      }
+    });
+    writeHeadingTokens();
+    rest = copy.FinishText();
+  }
+
+  std::vector<Mark> GetVisibleMarks() const {
+    std::vector<Mark> visible;
+    std::ranges::copy_if(marks, std::back_inserter(visible), IsVisible);
+    return visible;
+  }
+
+  std::string characters;
+  std::vector<Mark> marks;
+  std::vector<STAVID> groups, pictures;
+  std::vector<StoredLink> links;
+  std::vector<uint8_t> rest;
+};
+
+template <class Thing>
+std::vector<Thing> Subtract(std::vector<Thing> things, const std::vector<Thing>& others) {
+  std::erase_if(things, [&](const Thing& thing) { return std::ranges::count(others, thing) != 0; });
+  return things;
+}
+
+// Converts positions in the master's text to positions in the shadow's text. Everything between the common
+// beginning and the common end of both texts counts as changed.
+class PositionMap {
+ public:
+  PositionMap(const std::string& from, const std::string& to) : fromSize_(from.size()), toSize_(to.size()) {
+    const size_t shorter = std::min(fromSize_, toSize_);
+    while (same_ < shorter && from[same_] == to[same_]) ++same_;
+    while (sameEnd_ < shorter - same_ && from[fromSize_ - sameEnd_ - 1] == to[toSize_ - sameEnd_ - 1])
+      ++sameEnd_;
+  }
+  size_t operator()(size_t position) const {
+    if (position <= same_) return position;
+    return position + sameEnd_ >= fromSize_ ? toSize_ - (fromSize_ - position) : same_;
+  }
+
+ private:
+  const size_t fromSize_, toSize_;
+  size_t same_ = 0, sameEnd_ = 0;
+};
+
+// Finds the link in the master's new text that corresponds to a link in its old text.
+class LinkMap {
+ public:
+  LinkMap(std::vector<StoredLink> old, std::vector<StoredLink> now)
+      : old_(std::move(old)), now_(std::move(now)), isUsed_(old_.size()) {}
+
+  // Returns null if the link was added by the reader. One of the master's two texts may have more links than
+  // the other, because it ends with links that contain no characters. These additional links are ignored.
+  const StoredLink* Find(const StoredLink& link) {
+    const StoredLink* found = nullptr;
+    for (size_t i = 0; i < std::min(old_.size(), now_.size()); ++i) {
+      if (old_[i].type != link.type || old_[i].data != link.data) continue;
+      found = &now_[i];
+      if (!isUsed_[i]) {
+        isUsed_[i] = true;
+        break;
+      }
+    }
+    return found;
+  }
+
+ private:
+  const std::vector<StoredLink> old_, now_;
+  std::vector<bool> isUsed_;
+};
+
+// Returns a copy of `text` in which the marks have changed in the same way as from `before` to `after`.
+std::vector<uint8_t> ChangeMarks(common::Bytes text, const MarkedText& before, const MarkedText& after,
+                                 MarkKinds kinds) {
+  const MarkedText target(text, kinds);
+  const PositionMap position(before.characters, target.characters);
+  const std::vector<Mark> removed = Subtract(before.marks, after.marks);
+  std::vector<Mark> added = Subtract(after.marks, before.marks);
+  for (Mark& mark : added) mark.position = position(mark.position);
+  std::ranges::stable_sort(added, {}, &Mark::position);
+  LinkMap links(before.links, after.links);
+
+  RecordTextRewriter copy;
+  std::vector<STAVID> groups = Subtract(target.groups, Subtract(before.groups, after.groups));
+  for (const STAVID& group : Subtract(after.groups, before.groups))
+    if (!std::ranges::count(groups, group)) groups.push_back(group);
+  if (!groups.empty()) copy.Write(TXR_GROUP, reinterpret_cast<uintptr_t>(groups.data()), groups.size());
+
+  size_t at = 0;  // number of characters that have been written
+  auto next = added.begin();
+  const auto writeMarks = [&](size_t before) {
+    for (; next != added.end() && next->position < before; ++next) WriteMark(*next, copy);
+  };
+  ForEachToken(text, [&](uint32_t token, uintptr_t a, uintptr_t b) {
+    if (token == TXR_GROUP) return;
+    if (const auto mark = ReadMark(token, a, b, at, kinds)) {
+      const auto isSame = [&](const Mark& other) {
+        return IsVisible(*mark) ? other == *mark : other.token == token && other.id == mark->id;
+      };
+      if (std::ranges::none_of(removed, isSame)) WriteMark(*mark, copy);
+      return;
+    }
+    if (copy.SetFormatFromToken(token, a, b)) {
+      if (token != TXR_LINK || !a) return;
+      StoredLink link(*reinterpret_cast<const tagTAVLINKA*>(a), reinterpret_cast<const STAVID*>(b));
+      if (const StoredLink* newer = links.Find(link)) {
+        link.type = newer->type;
+        link.data = newer->data;
+      }
+      copy.SetLink(std::move(link));
+      return;
+    }
+    const size_t count = GetCharacters(token, a, b).size();
+    if (count == 0) return copy.Write(token, a, b);
+    for (size_t done = 0; done < count;) {
+      writeMarks(at + 1);
+      const size_t end = next == added.end() ? count : std::min(count, next->position - at + done);
+      const size_t length = end - done;
+      if (token == TXR_TEXT)
+        copy.WriteWithFormats(token, a + done, length);
+      else if (token == TXR_TAB)
+        copy.WriteWithFormats(token, length);
+      else
+        copy.WriteWithFormats(token, a, b);
+      at += length;
+      done = end;
+    }
+  });
+  writeMarks(SIZE_MAX);
+  return copy.FinishText();
+}
+
+}  // namespace
+
+std::optional<std::vector<uint8_t>> ReplaceMasterMarks(common::Bytes shadowText, common::Bytes oldMasterText,
+                                                       common::Bytes newMasterText) {
+  constexpr MarkKinds kKinds = MarkKinds::kInvisible;
+  const MarkedText before(oldMasterText, kKinds), after(newMasterText, kKinds);
+  if (before.rest != after.rest) return {};
+  return ChangeMarks(shadowText, before, after, kKinds);
+}
+
+std::optional<std::vector<uint8_t>> CopyReaderMarks(common::Bytes shadowText, common::Bytes oldMasterText,
+                                                    common::Bytes newMasterText) {
+  constexpr MarkKinds kKinds = MarkKinds::kAll;
+  const MarkedText before(oldMasterText, kKinds), shadow(shadowText, kKinds), after(newMasterText, kKinds);
+  if (before.rest != shadow.rest) return {};
+  const std::vector<Mark> visible = before.GetVisibleMarks();
+  const bool isContentSame = before.characters == after.characters && before.pictures == after.pictures &&
+                             visible == after.GetVisibleMarks();
+  if (!isContentSame && visible != shadow.GetVisibleMarks()) return {};
+  return ChangeMarks(newMasterText, before, shadow, kKinds);
+}
+
+}  // namespace engine

@@ -1,0 +1,33 @@
+// Combines a reader's text with the publisher's new text if one of them differs from the previous edition
+// only in marks. Such texts don't have to be merged:
+//
+// - Word processors often rename marks that readers can't see in each edition, although nothing else in the
+//   text has changed: bookmarks, destinations of links, groups, and the targets of links. The reader's text
+//   must get the new marks, because otherwise links would lead nowhere.
+// - Most readers don't change a text, but only add notes, highlights and bookmarks. If the publisher then
+//   changes its format, such as the font of the whole book, these marks are copied to the new text.
+//
+// In this folder, "master" means the published infobase, and "shadow" the file with a reader's notes and
+// changes.
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "common/byte_reader_and_writer.h"
+
+namespace engine {
+
+// Replaces the bookmarks, groups and other marks from the master's old text with those from its new text. The
+// reader's own marks in the shadow's text remain. Returns nothing if the old and the new text of the master
+// differ in more than marks.
+std::optional<std::vector<uint8_t>> ReplaceMasterMarks(common::Bytes shadowText, common::Bytes oldMasterText,
+                                                       common::Bytes newMasterText);
+
+// Copies the reader's marks to the master's new text. Returns nothing if the reader has changed more than
+// marks. Notes and highlights refer to the words. Therefore, also returns nothing if the reader has changed
+// any of them and the master has changed words, pictures, notes or highlights.
+std::optional<std::vector<uint8_t>> CopyReaderMarks(common::Bytes shadowText, common::Bytes oldMasterText,
+                                                    common::Bytes newMasterText);
+
+}  // namespace engine

@@ -1,0 +1,37 @@
+// Finds the parts of a joined word. For example, "O’Neill" and "PDP-10" are single words, but users can also
+// find them by searching for "Neill" or "PDP".
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <string_view>
+#include <vector>
+
+#include "engine/text/normalized_text.h"
+
+namespace engine {
+
+// The characters that a word can contain in addition to letters and digits, except for soft hyphens.
+inline constexpr auto kJoiningCharacters = [] {
+  std::array<bool, 256> characters{};
+  for (const char c : std::string_view("'\x92,-./_\xA7")) characters[static_cast<uint8_t>(c)] = true;
+  return characters;
+}();
+
+constexpr bool IsJoined(std::string_view word) {
+  bool isJoined = false;
+  for (const char c : word) isJoined |= kJoiningCharacters[static_cast<uint8_t>(c)];
+  return isJoined;
+}
+
+// Returns the parts under which the index contains a word, in addition to the word itself. The parts are in
+// the order of their positions. According to the word rule, these are
+//
+//   kOlder        none
+//   kTypographic  the parts between typographic apostrophes
+//   kWithParts    the parts between all joining characters, and up to three neighboring parts together, such
+//                 as "PDP-11" in "PDP-11/70". Dates are divided, but numbers such as "2.5", "1/2" and
+//                 "1.000.000" aren't.
+std::vector<TextRange> FindWordParts(std::string_view word, WordRule rule);
+
+}  // namespace engine

@@ -1,0 +1,305 @@
+#include "filters/framework/pipeline/document_merger.h"
+
+#include <algorithm>
+#include <memory>
+#include <utility>
+
+#include "filters/framework/pipeline/picture_link_renaming.h"
+#include "manager/tav.h"
+#include "platform/code_page.h"
+
+namespace framework {
+
+using platform::EqualNoCase;
+using platform::ToLower;
+
+namespace {
+
+bool DefinesFormat(const flt::Code& code) {
+  if (code.code != TF_DEFINE_LEVEL_STYLE) return false;
+  const tagFLTCHARPARADEF definition = code.StyleDefinition();
+  return (definition.charFormat && definition.charFormat->mask != 0) ||
+         (definition.paraFormat && definition.paraFormat->mask != 0);
+}
+
+// Returns the names of all link destinations in the text of an infobase, in lowercase. Leaves out names to
+// which only links refer.
+std::set<std::string> ListDestinationsInText(tagTAV* infobase) {
+  constexpr const char* kAllRecords = "[Include:[universe] [fulltext]]";
+  std::set<std::string> found;
+  tagTAVPAGE* page = nullptr;
+  tagTAVBINDER* binder = nullptr;
+  if (Tav_CreateBinderA(infobase, nullptr, 1, &kAllRecords, &page, &binder) != TAV_OK) return found;
+  const std::unique_ptr<tagTAVBINDER, decltype(&Tav_DestroyBinder)> binderOwner(binder, Tav_DestroyBinder);
+  tagTAVITERATOR* names = nullptr;
+  if (Tav_CreateDestinationIteratorA(infobase, "*", &names) != TAV_OK) return found;
+  const std::unique_ptr<tagTAVITERATOR, decltype(&Tav_DestroyIterator)> owner(names, Tav_DestroyIterator);
+  char name[TAV_PATH_SIZE];
+  for (int32_t result = Tav_FirstA(names, 0, name); result == TAV_OK; result = Tav_NextA(names, 0, name)) {
+    tagTAVID id;
+    uint32_t index = 0;
+    int32_t isMissing = 0;
+    if (Tav_GetDestinationIDA(infobase, name, &id) == TAV_OK &&
+        Tav_FindDestination(page, &id, &index, &isMissing) == TAV_OK)
+      found.insert(ToLower(name));
+  }
+  return found;
+}
+
+std::string AppendNumber(std::string_view name, size_t number) {
+  constexpr size_t kSuffixLength = 16;
+  return std::string(name.substr(0, TAV_NAME_SIZE - kSuffixLength)) + " (" + std::to_string(number) + ")";
+}
+
+}  // namespace
+
+tagTAV* DocumentMerger::GetTargetInfobase() const {
+  tagTAV* infobase = nullptr;
+  return next_(TF_GET_BUILD_TO_TAV, &infobase) == 0 ? infobase : nullptr;
+}
+
+void DocumentMerger::UseInfobaseLevels() {
+  constexpr tagTAVID kNormal{};
+  tagTAV* const infobase = GetTargetInfobase();
+  if (!infobase) return;
+  tagTAVID level;
+  char name[TAV_NAME_SIZE];
+  for (uint32_t depth = 1; Tav_GetLevelByDepth(infobase, depth, &level) == TAV_OK && level != kNormal;
+       ++depth)
+    if (Tav_GetLevelNameA(infobase, &level, name) == TAV_OK) levels_.push_back({name});
+}
+
+void DocumentMerger::BeginSource(bool isDocument) {
+  destinations_.merge(source_.destinations);
+  source_ = {.isLaterDocument = isDocument && !std::exchange(isFirst_, false),
+             .mergesLevels = isDocument && !levels_.empty(),
+             .documentNumber = isDocument ? ++documentCount_ : 0};
+  ++sourceCount_;
+  previousLevelCount_ = levels_.size();
+  hasRecords_ = hasHeadings_ = false;
+}
+
+int32_t DocumentMerger::Write(void* context, TFCODE code, const void* data, uintptr_t number) {
+  return static_cast<DocumentMerger*>(context)->WriteCode({code, data, number});
+}
+
+int32_t DocumentMerger::WriteCode(const flt::Code& code) {
+  switch (code.code) {
+    case TF_ADD_LEVEL:
+    case TF_DEFINE_LEVEL_STYLE:
+      return DefineLevel(code);
+    case TF_RECORD_NEW:
+    case TF_APPLY_LEVEL:
+      return ApplyLevel(code);
+    case TF_RENAME_LEVEL:
+      return RenameLevel(code);
+    case TF_REMOVE_LEVEL:
+      return Remove(code);
+    case TF_INCLUDE_DEF:
+    case TF_INCLUDE_TMF:
+    case TF_INCLUDE_FILE:
+      return IncludeFile(code);
+    case TF_JUMPDEST:
+      return AddDestination(code);
+    case TF_JUMP_LINK:
+      return WriteJump(code);
+    case TF_DEFINE_BRIXA_OBJECT:
+      return DefineObject(code);
+    case TF_HEADER:
+    case TF_FOOTER:
+    case TF_TITLE:
+    case TF_ABSTRACT:
+    case TF_AUTHOR:
+    case TF_SUBJECT:
+    case TF_REMARK:
+      if (source_.isLaterDocument) return TFERR_REFUSED;
+      [[fallthrough]];
+    case TF_DEFAULT_QUERY:
+    case TF_TITLE_PAGE:
+      return KeepsInformation(static_cast<uint32_t>(code.number)) ? TFERR_KEPT : next_(code);
+    case TF_WALLPAPER:
+      return KeepsInformation(flt::WallpaperSettings::Unpack(code.number).mode) ? TFERR_KEPT : next_(code);
+    case TF_WAYPOST_DATA:
+      if (flt::CodeArgument(code.data).value == FLTWAYPOST_INFOBASE)
+        source_.infobase = code.NumberAs<tagTAV>();
+      return next_(code);
+    default:
+      return next_(code);
+  }
+}
+
+int32_t DocumentMerger::DefineLevel(const flt::Code& code) {
+  const std::string_view name = code.Name();
+  if (IsNormalLevel(name)) return next_(code);
+  auto level = Find(name);
+  if (code.code == TF_ADD_LEVEL) source_.mergesLevels = false;
+  if (source_.mergesLevels && level == levels_.end() && !FindMappedLevel(name)) {
+    const size_t next = source_.lastLevel.empty() ? 0 : Find(source_.lastLevel) - levels_.begin() + 1;
+    if (next < previousLevelCount_)
+      source_.mappedLevels.emplace(ToLower(name), MappedLevel{levels_[next].name});
+  }
+  if (MappedLevel* const mappedLevel = FindMappedLevel(name)) {
+    source_.lastLevel = mappedLevel->name;
+    if (!DefinesFormat(code)) return 0;
+    mappedLevel->hasStyle = true;
+    return next_(TF_DEFINE_PARA_STYLE, code.data, code.number);
+  }
+  source_.lastLevel = name;
+  if (level == levels_.end()) level = levels_.insert(level, {std::string(name)});
+  if (DefinesFormat(code)) {
+    const bool hasEarlierFormat = level->formatSource != 0 && level->formatSource != sourceCount_;
+    if (hasEarlierFormat && source_.documentNumber != 0) return TFERR_KEPT;
+    level->formatSource = sourceCount_;
+  }
+  return next_(code);
+}
+
+int32_t DocumentMerger::ApplyLevel(const flt::Code& code) {
+  hasRecords_ = true;
+  hasHeadings_ = hasHeadings_ || !IsNormalLevel(code.Name());
+  const MappedLevel* const mappedLevel = FindMappedLevel(code.Name());
+  if (!mappedLevel) return next_(code);
+  const int32_t result = next_(code.code, mappedLevel->name.c_str(), code.number);
+  if (result == 0 && mappedLevel->hasStyle) next_(TF_PARA_STYLE, code.data);
+  return result;
+}
+
+// Renames a level. Some readers define a level before they know its real name, and rename it later.
+//
+// If the output uses an existing level instead of this one, it contains only a paragraph style with the old
+// name. This style is removed, because the reader itself defines a style with the real name. Otherwise, the
+// level is renamed. If a chain filter or a definition file has already created a level with the real name,
+// that level is used instead.
+int32_t DocumentMerger::RenameLevel(const flt::Code& code) {
+  if (const MappedLevel* const mappedLevel = FindMappedLevel(code.Name())) {
+    source_.mappedLevels.emplace(ToLower(code.SecondName()), MappedLevel{mappedLevel->name, true});
+    return Remove({TF_REMOVE_LEVEL, code.data});
+  }
+  const auto level = Find(code.Name()), levelWithNewName = Find(code.SecondName());
+  if (level == levels_.end()) return next_(code);
+  // If a level with the new name already exists, remove the old one. Levels from earlier sources are not
+  // removed, because they may already have headings.
+  if (!IsFromEarlierSource(level) && levelWithNewName != levels_.end() && levelWithNewName != level)
+    return Remove({TF_REMOVE_LEVEL, code.data});
+  level->name = code.SecondName();
+  return next_(code);
+}
+
+int32_t DocumentMerger::Remove(const flt::Code& code) {
+  if (const auto mapped = source_.mappedLevels.extract(ToLower(code.Name())))
+    return mapped.mapped().hasStyle ? next_(TF_REMOVE_PARA_STYLE, code.data) : 0;
+  const auto level = Find(code.Name());
+  if (level == levels_.end()) return next_(code);
+  // Readers remove the levels that a document defines but doesn't use. Keep levels from earlier sources,
+  // which may need them.
+  if (source_.documentNumber != 0 && IsFromEarlierSource(level)) return TFERR_KEPT;
+  levels_.erase(level);
+  return next_(code);
+}
+
+int32_t DocumentMerger::IncludeFile(const flt::Code& code) {
+  Source outer = std::exchange(source_, {});
+  const int32_t result = next_(code);
+  source_ = std::move(outer);
+  return result;
+}
+
+int32_t DocumentMerger::AddDestination(const flt::Code& code) {
+  if (!source_.KeepsDestinationsApart() || !code.data) return next_(code);
+  const std::string name = MakeUniqueDestinationName(code.Name());
+  for (const std::string_view used : {code.Name(), std::string_view(name)})
+    source_.destinations.insert(ToLower(used));
+  return next_(code.code, name.c_str(), name == code.Name() ? code.number : 0);
+}
+
+int32_t DocumentMerger::WriteJump(const flt::Code& code) {
+  const auto* const link = static_cast<const FLTJUMPLINK*>(code.data);
+  if (!source_.KeepsDestinationsApart() || !link || !link->destination || link->infobaseId || link->locator)
+    return next_(code);
+  const std::string destination = MakeUniqueDestinationName(link->destination);
+  FLTJUMPLINK changedLink = *link;
+  changedLink.destination = destination.c_str();
+  return next_(code.code, &changedLink, destination == link->destination ? code.number : 0);
+}
+
+int32_t DocumentMerger::DefineObject(const flt::Code& code) {
+  const auto* const definition = code.NumberAs<FLTOBJECTDEF>();
+  const bool isHypergraphic = definition && (definition->flags & FLTOBJECT_STORED) && definition->handler &&
+                              EqualNoCase(definition->handler, "HyperGraphic");
+  const auto rename = [&](std::string_view type, const std::string& name) {
+    return type == "Jump" ? MakeUniqueDestinationName(name) : name;
+  };
+  if (source_.infobase && isHypergraphic && !RenameAreaTargetsInFile(definition->file, rename))
+    return TFERR_FILE;
+  return next_(code);
+}
+
+// Returns the name under which a link destination in the current source is written to the output. If earlier
+// text has a destination with the same name, a number is appended.
+std::string DocumentMerger::MakeUniqueDestinationName(std::string_view name) {
+  const std::string key = ToLower(name);
+  const auto [entry, isNew] = source_.destinationNumbers.try_emplace(key, 0);
+  size_t& number = entry->second;
+  if (isNew && BelongsToEarlierText(key)) {
+    number = std::max<size_t>(source_.documentNumber, 2);
+    const auto isUsed = [&](const std::string& other) {
+      return IsDestinationInEarlierText(other) || IsDestinationInSourceInfobase(other);
+    };
+    while (isUsed(ToLower(AppendNumber(name, number)))) ++number;
+  }
+  return number == 0 ? std::string(name) : AppendNumber(name, number);
+}
+
+// Reports whether a destination belongs to earlier text, although the current source may have its own
+// destination with the same name. Names in documents that contain a "#" are never changed: they belong to web
+// pages, and links from other sources use them. If an infobase contains only a link to the destination, the
+// link leads to the earlier text. This is the case if a book was divided into several infobases.
+bool DocumentMerger::BelongsToEarlierText(const std::string& name) {
+  if (source_.documentNumber != 0 && name.find('#') != name.npos) return false;
+  return IsDestinationInEarlierText(name) && (!source_.infobase || IsDestinationInSourceInfobase(name));
+}
+
+bool DocumentMerger::IsDestinationInEarlierText(const std::string& name) {
+  if (destinations_.contains(name)) return true;
+  if (hasText_ && !existingDestinations_) {
+    tagTAV* const infobase = GetTargetInfobase();
+    tagTAVID id;
+    // Listing all destinations can take long in a large infobase, so wait until one has this name.
+    if (!infobase || Tav_GetDestinationIDA(infobase, name.c_str(), &id) != TAV_OK) return false;
+    existingDestinations_ = ListDestinationsInText(infobase);
+  }
+  return existingDestinations_ && existingDestinations_->contains(name);
+}
+
+bool DocumentMerger::IsDestinationInSourceInfobase(const std::string& name) {
+  if (!source_.infobase) return false;
+  if (!source_.infobaseDestinations) source_.infobaseDestinations = ListDestinationsInText(source_.infobase);
+  return source_.infobaseDestinations->contains(name);
+}
+
+bool DocumentMerger::IsNormalLevel(std::string_view name) {
+  if (name.empty() || EqualNoCase(name, "Normal Level")) return true;
+  if (!normalLevel_) {
+    constexpr tagTAVID kNormal{};
+    char infobaseName[TAV_NAME_SIZE] = "";
+    if (tagTAV* const infobase = GetTargetInfobase()) Tav_GetLevelNameA(infobase, &kNormal, infobaseName);
+    normalLevel_ = infobaseName;
+  }
+  return EqualNoCase(name, *normalLevel_);
+}
+
+std::vector<DocumentMerger::Level>::iterator DocumentMerger::Find(std::string_view name) {
+  return std::ranges::find_if(levels_, [&](const Level& level) { return EqualNoCase(level.name, name); });
+}
+
+bool DocumentMerger::IsFromEarlierSource(std::vector<Level>::const_iterator level) const {
+  return static_cast<size_t>(level - levels_.begin()) < previousLevelCount_;
+}
+
+DocumentMerger::MappedLevel* DocumentMerger::FindMappedLevel(std::string_view name) {
+  if (source_.mappedLevels.empty() || name.empty()) return nullptr;
+  const auto found = source_.mappedLevels.find(ToLower(name));
+  return found == source_.mappedLevels.end() ? nullptr : &found->second;
+}
+
+}  // namespace framework

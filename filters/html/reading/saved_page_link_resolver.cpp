@@ -1,0 +1,81 @@
+#include "filters/html/reading/saved_page_link_resolver.h"
+
+#include <algorithm>
+#include <filesystem>
+
+#include "filters/html/html.enu.h"
+
+namespace html {
+namespace {
+
+// Returns the paths of the folders that contain the page, without a slash at the end, the highest folder
+// first. Only the innermost 20 are included, because every address in a page is looked up in each of these
+// folders.
+std::vector<std::string> FoldersAround(const Url& page) {
+  constexpr size_t kMost = 20;
+  std::vector<std::string> folders;
+  for (size_t end = page.path.rfind('/'); end != page.path.npos && folders.size() < kMost;
+       end = end ? page.path.rfind('/', end - 1) : page.path.npos)
+    folders.push_back(page.path.substr(0, end));
+  std::ranges::reverse(folders);
+  return folders;
+}
+
+Url PrependRoot(const std::string& root, Url named) {
+  named.path.insert(0, root);
+  return named;
+}
+
+bool IsFile(const Url& address) {
+  std::error_code error;
+  const std::filesystem::path path = address.GetLocalPath();
+  return std::filesystem::is_regular_file(path, error) ||
+         std::filesystem::is_regular_file(path / "index.html", error);
+}
+
+}  // namespace
+
+SavedPageLinkResolver::SavedPageLinkResolver(const flt::Messages& messages, const std::vector<Url>& pages)
+    : messages_(messages) {
+  for (const Url& page : pages) {
+    std::error_code error;
+    const bool isFolder = page.IsFile() && std::filesystem::is_directory(page.GetLocalPath(), error);
+    if (isFolder)
+      folders_.push_back(page.path + '/');
+    else if (page.IsFile())
+      folders_.push_back(page.path.substr(0, page.path.rfind('/') + 1));
+  }
+}
+
+bool SavedPageLinkResolver::IsInSavedFolders(const Url& address) const {
+  return std::ranges::any_of(folders_,
+                             [&](const std::string& folder) { return address.path.starts_with(folder); });
+}
+
+void SavedPageLinkResolver::AddReferences(const Url& page, const std::set<std::string>& references) {
+  if (!page.IsFile() || references.empty()) return;
+  const std::vector<std::string> roots = FoldersAround(page);
+  for (const std::string& reference : references) {
+    const std::optional<Url> named = page.Resolve(reference);
+    if (!named || !known_.insert(roots.back() + '?' + named->path).second) continue;
+    for (const std::string& root : roots)
+      if (const Url address = PrependRoot(root, *named); IsInSavedFolders(address) && IsFile(address))
+        ++foundFileCounts_[root];
+  }
+}
+
+std::optional<Url> SavedPageLinkResolver::Find(const Url& page, const Url& namedAddress, bool logsMissing) {
+  const std::vector<std::string> roots = FoldersAround(page);
+  const auto count = [&](const std::string& root) {
+    const auto found = foundFileCounts_.find(root);
+    return found == foundFileCounts_.end() ? 0 : found->second;
+  };
+  const std::string& root = *std::ranges::max_element(roots, {}, count);
+  Url address = PrependRoot(root, namedAddress);
+  if (count(root) > 0 && IsInSavedFolders(address)) return address;
+  if (logsMissing && missing_.insert(namedAddress.path).second)
+    messages_.FltLogMessage(msg::kNotInFolder, {namedAddress.path});
+  return std::nullopt;
+}
+
+}  // namespace html

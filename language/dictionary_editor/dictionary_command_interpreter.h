@@ -1,0 +1,54 @@
+// Scripts for the dictionary editor. Each line contains a command:
+//
+//   Add, run, Inflection: ran, running
+//   Remove, run: ran
+//   Print: run, house
+//
+// Words can be separated by "," or ":".
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "language/language_module_interface.h"
+
+namespace wordbook {
+
+// Converts the text of a script from UTF-8 to Windows-1252. If the text isn't UTF-8, it is already
+// Windows-1252 and remains unchanged. If it contains letters that don't exist in Windows-1252,
+// `unsupportedLetter` receives the first one.
+std::string DecodeScript(std::string_view text, std::string* unsupportedLetter);
+
+// Reads the words of a script, and converts them to lowercase.
+class ScriptReader {
+ public:
+  ScriptReader(std::string_view text, NL_StrToLower_Func* toLower) : text_(text), toLower_(toLower) {}
+
+  // Returns nothing at the end of a line. The next call then continues with the next line.
+  std::optional<std::string> ReadWord(size_t maxLength = 99);
+
+ private:
+  std::string_view text_;
+  NL_StrToLower_Func* toLower_;
+  bool atLineEnd_ = false;
+};
+
+// Functions of a language module that the commands use.
+struct Dictionary {
+  NL_AddAssociation_Func* add;
+  NL_RemoveAssociation_Func* remove;
+  NL_GetAssociations_Func* list;
+  NL_StrToLower_Func* toLower;
+};
+
+struct Result {
+  int32_t code = 0;  // the exit status of the program; 0 if there was no error
+  std::string errorText;
+};
+
+// Runs commands until one fails or is unknown. Appends the text that they print to `output`. All text is
+// Windows-1252.
+Result RunScript(std::string_view script, const Dictionary& dictionary, std::string& output);
+
+}  // namespace wordbook

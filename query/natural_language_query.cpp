@@ -1,0 +1,179 @@
+#include "query/natural_language_query.h"
+
+#include <algorithm>
+
+#include "platform/code_page.h"
+#include "query/engine_query_error_and_comment_parser.h"
+#include "query/query_special_characters.h"
+#include "query/quoted_literals.h"
+#include "query/strings.enu.h"
+
+namespace query {
+namespace {
+
+bool IsLetterOrDigit(char c) {
+  return platform::IsAlphanumeric(c);
+}
+
+bool IsQuote(char c) {
+  return IsInClass(c, kQuoteClass);
+}
+
+bool IsDigit(char c) {
+  return c >= '0' && c <= '9';
+}
+
+void SkipBlanks(std::string_view& text) {
+  while (!text.empty() && IsBlank(text.front())) text.remove_prefix(1);
+}
+
+std::string_view TakeFirst(std::string_view& text, size_t count) {
+  const std::string_view taken = text.substr(0, count);
+  text.remove_prefix(taken.size());
+  return taken;
+}
+
+std::string_view TakeWord(std::string_view& text) {
+  size_t end = 0;
+  for (; end < text.size(); ++end) {
+    const char c = text[end];
+    const bool isInWord = end > 0 && IsLetterOrDigit(text[end - 1]) && text.substr(end, 2) != "--";
+    if (IsBlank(c) || IsQuote(c) || c == '+' || (c == '-' && !isInWord)) break;
+  }
+  return TakeFirst(text, end);
+}
+
+struct Term {
+  std::string serverText;  // empty if there is nothing to search for
+  bool mayBeSeveral = false;
+};
+
+Term MakeWord(std::string_view typed) {
+  // Question marks after the last letter or digit end a question. In any other position, they are wildcards.
+  const auto tail = std::find_if(typed.rbegin(), typed.rend(), IsLetterOrDigit).base();
+  std::string word(typed.begin(), tail);
+  std::remove_copy(tail, typed.end(), std::back_inserter(word), '?');
+  if (tail == typed.begin() && word.find('*') == word.npos) return {};
+
+  Term term{word.back() == '$' ? "[thesaurus:" : "[stem:"};
+  if (IsInClass(word.back(), kSuffixClass)) word.pop_back();
+  AppendEscaped(term.serverText, word, "\\[]");
+  term.serverText += ']';
+  term.mayBeSeveral = CanBeSeveralWords(word);
+  return term;
+}
+
+Term SideBySide(const std::string& words) {
+  return {words.empty() ? words : "[orderedprox,0:" + words + ']'};
+}
+
+// Reports whether engines would split this word in two, such as "3:16" or "x-ray".
+bool IsJoined(std::string_view word) {
+  for (size_t at = 1; at + 1 < word.size(); ++at) {
+    const char before = word[at - 1], after = word[at + 1];
+    if (word[at] == '-' && IsLetterOrDigit(before) && IsLetterOrDigit(after)) return true;
+    if (word[at] == ':' && IsDigit(before) && IsDigit(after)) return true;
+  }
+  return false;
+}
+
+Term MakePhrase(std::string_view phrase) {
+  std::string words;
+  for (SkipBlanks(phrase); !phrase.empty(); SkipBlanks(phrase)) {
+    const auto length = static_cast<size_t>(std::ranges::find_if(phrase, IsBlank) - phrase.begin());
+    words += MakeWord(TakeFirst(phrase, length)).serverText;
+  }
+  return SideBySide(words);
+}
+
+// Text such as "Schüler*innen" consists of two words, so a query with a wildcard doesn't find it. Adds a
+// phrase without the asterisk as an alternative.
+Term AddTextWithAsterisk(Term term, std::string_view typed) {
+  std::string words(typed);
+  for (size_t at = 1; at + 1 < words.size(); ++at)
+    if (words[at] == '*' && IsLetterOrDigit(typed[at - 1]) && IsLetterOrDigit(typed[at + 1])) words[at] = ' ';
+  if (words == typed) return term;
+  return {"[merge:" + term.serverText + MakePhrase(words).serverText + ']'};
+}
+
+Term TakeSingleWord(std::string_view& text) {
+  const std::string_view typed = TakeWord(text);
+  return AddTextWithAsterisk(IsJoined(typed) ? SideBySide(MakeWord(typed).serverText) : MakeWord(typed),
+                             typed);
+}
+
+// `text` begins after the opening quote.
+Term TakePhrase(std::string_view& text) {
+  const std::string_view phrase =
+      TakeFirst(text, static_cast<size_t>(std::ranges::find_if(text, IsQuote) - text.begin()));
+  TakeFirst(text, 1);
+  return AddTextWithAsterisk(MakePhrase(phrase), phrase);
+}
+
+// Removes the sign before a word and returns "+", "-" or 0 for none. `isAfterBlank` must be true at the
+// beginning of the text.
+char TakeSign(std::string_view& text, bool isAfterBlank) {
+  if (text.front() == '+') return TakeFirst(text, 1).front();
+  const size_t hyphens = TakeFirst(text, std::min(text.find_first_not_of('-'), text.size())).size();
+  return hyphens == 1 && isAfterBlank ? '-' : '\0';
+}
+
+bool ContainsWord(std::string_view words, std::string_view word) {
+  for (SkipBlanks(words); !words.empty(); SkipBlanks(words))
+    if (platform::EqualNoCase(TakeWord(words), word)) return true;
+  return false;
+}
+
+// Returns a list of words that say nothing about the topic of a question, such as "how", "can" and "I".
+// Documents rarely contain these words, so they would have too much influence on the ranking. Returns an
+// empty string if `text` doesn't begin with a question word.
+std::string FindIgnoredWords(std::string_view text, const LocalizedKeywords& vocabulary) {
+  const std::string_view questionWords = vocabulary.Text(msg::kQuestionWords);
+  SkipBlanks(text);
+  if (!ContainsWord(questionWords, TakeWord(text))) return {};
+  return std::string(questionWords) + ' ' + std::string(vocabulary.Text(msg::kWordsInQuestions));
+}
+
+struct Terms {
+  std::string domain, sum;
+};
+
+Terms TranslateTerms(std::string_view text, std::string_view ignoredWords) {
+  Terms terms;
+  const char* const begin = text.data();
+  for (SkipBlanks(text); !text.empty(); SkipBlanks(text)) {
+    std::string_view afterWord = text;
+    if (ContainsWord(ignoredWords, TakeWord(afterWord))) {
+      text = afterWord;
+      continue;
+    }
+    const char sign = TakeSign(text, text.data() == begin || IsBlank(text.data()[-1]));
+    SkipBlanks(text);
+    const bool isPhrase = !text.empty() && IsQuote(text.front());
+    if (isPhrase) text.remove_prefix(1);
+    const Term term = isPhrase ? TakePhrase(text) : TakeSingleWord(text);
+    if (term.serverText.empty()) continue;
+    if (sign == '-') {
+      terms.domain +=
+          term.mayBeSeveral ? "[not:[and:" + term.serverText + "]]" : "[not:" + term.serverText + ']';
+    } else {
+      if (sign == '+') terms.domain += term.serverText;
+      terms.sum += term.serverText;
+    }
+  }
+  return terms;
+}
+
+}  // namespace
+
+void TranslateNaturalQuery(std::string& out, std::string_view text, uint32_t maxHits,
+                           const LocalizedKeywords& vocabulary) {
+  Terms terms = TranslateTerms(text, FindIgnoredWords(text, vocabulary));
+  if (terms.sum.empty()) terms = TranslateTerms(text, {});
+  out += "[rank," + std::to_string(maxHits) + ':';
+  if (!terms.domain.empty()) out += "[domain:[and:" + terms.domain + "]]";
+  out += "[sum:" + terms.sum + "]]";
+  AppendComment(out, text);
+}
+
+}  // namespace query
