@@ -1,21 +1,12 @@
-// Assigns unique IDs. Also stores what a shadow (a file with a reader's notes and changes) must know about
-// its master, which is the infobase on which it is based.
+// Assigns unique IDs to records, other items and new shadows (files with a reader's notes and changes).
 //
 // An ID consists of a serial number and the replica ID of its file. There are several kinds of IDs
 // (`UNIQUE_ID_SPACE`), and each has its own serial numbers. The header of the file contains a table with 32
 // entries: u32 kind of ID (0 if the entry is not used), u32 next serial number that nobody has reserved. Each
 // program reserves several serial numbers at a time, and more each time, so that programs rarely have to wait
 // for the table.
-//
-// A shadow stores this information under the name "psd":
-//   offset  size
-//        0     8  replica ID of the master
-//        8     4  version of the master
-//       12   512  path of the master
-//      524   128  title of the master
 #include <algorithm>
 #include <array>
-#include <cstring>
 
 #include "common/byte_reader_and_writer.h"
 #include "common/exception.h"
@@ -32,28 +23,12 @@ namespace {
 
 constexpr size_t kMaxSpaces = 32;
 constexpr uint32_t kMaxStep = 6;
-constexpr char kShadowValue[] = "psd";
-constexpr size_t kShadowPath = 512;
-constexpr size_t kShadowTitle = 128;
 
 uint64_t GenerateReplicaID() {
   uint64_t id;
   if (!platform::FillRandomBytes(&id, sizeof id))
     throw CException(TAV_FAILED, "The system has no random numbers to give.");
   return id & ~(uint64_t{1} << 63);
-}
-
-// Writes a field of `size` bytes that contains the text and at least one zero. If the text is too long, it is
-// truncated.
-void WriteText(common::ByteWriter& out, std::string_view text, size_t size) {
-  text = text.substr(0, std::min(size - 1, text.find('\0')));
-  out.Append(text);
-  out.AppendZeros(size - text.size());
-}
-
-std::string ReadText(common::ByteReader& in, size_t size) {
-  const char* text = reinterpret_cast<const char*>(in.ReadBytes(size).data());
-  return std::string(text, strnlen(text, size - 1));
 }
 
 }  // namespace
@@ -213,8 +188,6 @@ void CPageFileView::CancelUniqueIDReservations() {
   for (Reservation& slot : reservations_) slot.count = slot.step = 0;
 }
 
-// ---- Shadows.
-
 void CPageFileView::CopyShadowInfo(CTransaction& shadow, CPageFileView& master) {
   uint64_t replica = 0;
   if (!master.IsShadow() && master.CanWrite()) {
@@ -235,29 +208,6 @@ void CPageFileView::CopyShadowInfo(CTransaction& shadow, CPageFileView& master) 
   const FileIdentity identity = master.ReadIdentity();
   SetIdentity({identity.file, replica});
   UpdateShadowInfo(shadow, {identity.replica, master.GetVersion(), master.GetPath(), {}});
-}
-
-std::optional<ShadowInfo> CPageFileView::GetShadowInfo(CTransaction& transaction) {
-  if (!transaction.GetServices()) return {};
-  const auto value = transaction.GetServices()->ReadValue(kShadowValue);
-  if (!value) return {};
-  common::ByteReader in(*value);
-  ShadowInfo info;
-  info.masterReplica = in.ReadU64();
-  info.masterVersion = in.ReadU32();
-  info.masterPath = ReadText(in, kShadowPath);
-  info.masterTitle = ReadText(in, kShadowTitle);
-  return info;
-}
-
-void CPageFileView::UpdateShadowInfo(CTransaction& transaction, const ShadowInfo& info) {
-  if (!transaction.GetServices()) return;
-  common::ByteWriter out;
-  out.WriteU64(info.masterReplica);
-  out.WriteU32(info.masterVersion);
-  WriteText(out, info.masterPath, kShadowPath);
-  WriteText(out, info.masterTitle, kShadowTitle);
-  transaction.GetServices()->SaveValue(kShadowValue, out.Get());
 }
 
 }  // namespace storage
