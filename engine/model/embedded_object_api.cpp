@@ -1,5 +1,4 @@
-// Entry points for objects, and for the properties of objects and infobases.
-#include <algorithm>
+// Entry points for objects.
 #include <utility>
 
 #include "common/exception.h"
@@ -16,14 +15,12 @@ using engine::CInfobase;
 using engine::EmbeddedObjectHandles;
 using engine::RequireId;
 using engine::RequireName;
-using engine::ResourceKey;
 using engine::RunForChanging;
 using engine::RunForReading;
 
 namespace {
 
-enum : uint32_t { kReading = 1, kWriting = 2 };      // values of the parameter `access`
-enum : uint32_t { kOfInfobase = 0, kOfObject = 1 };  // types of property owners
+enum : uint32_t { kReading = 1, kWriting = 2 };  // values of the parameter `access`
 
 CInfobase* GetInfobase(tagSRVOBJECT* object) {
   return object ? &object->infobase : nullptr;
@@ -52,22 +49,7 @@ int32_t OpenHandle(bool isChange, tagSRVTAV* tav, tagSRVOBJECT** object, uint32_
   return result;
 }
 
-// Returns the key of the resource that contains a property. The key refers to `type`, which must therefore
-// exist as long as the key.
-ResourceKey GetPropertyKey(const tagTAVID* owner, uint32_t ownerType, const char* name, std::string& type) {
-  if (ownerType == kOfInfobase) return {engine::kInfobaseProperties, "", RequireName(name)};
-  if (ownerType != kOfObject) CException::Throw(TAV_FAILED, msg::kInvalidData);
-  type = engine::SrvMgr_ConstructPropertyTypeName(RequireId(owner));
-  return {engine::kObjectProperties, type, RequireName(name)};
-}
-
-void CheckRights(CInfobase& infobase, uint32_t ownerType) {
-  if (ownerType == kOfInfobase) infobase.CheckRights();
-}
-
 }  // namespace
-
-// ---- Objects.
 
 int32_t Srv_CreateObject(tagSRVTAV* infobaseHandle, const char* className, const char* name, const tagTAVID*,
                          tagTAVID* id, tagSRVOBJECT** object, uint32_t* changeVersion, char* error) {
@@ -153,39 +135,5 @@ int32_t Srv_RenameObject(tagSRVTAV* infobaseHandle, const char* className, const
   return RunForChanging(infobaseHandle, changeVersion, error, [&](CInfobase& infobase) {
     infobase.Get<EmbeddedObjectHandles>().Rename(RequireName(className), RequireName(oldName),
                                                  RequireName(newName));
-  });
-}
-
-// ---- Properties.
-
-int32_t Srv_ReadProperty(tagSRVTAV* infobaseHandle, const tagTAVID* owner, uint32_t type, const char* name,
-                         SrvPropertyProc proc, void* user, uint32_t* changeVersion, char* error) {
-  return RunForReading(infobaseHandle, changeVersion, error, [&](CInfobase& infobase) {
-    std::string typeName;
-    const auto id = engine::FindResourceId(infobase, GetPropertyKey(owner, type, name, typeName));
-    if (!id) engine::ThrowNotFound(msg::kResourceWord, RequireName(name));
-    const std::vector<uint8_t> value = engine::ReadResource(infobase, engine::GetResource(infobase, *id));
-    if (!value.empty() && proc)
-      proc(user, owner, type, name, value.data(), static_cast<uint32_t>(value.size()));
-  });
-}
-
-int32_t Srv_WriteProperty(tagSRVTAV* infobaseHandle, const tagTAVID* owner, uint32_t type, const char* name,
-                          const void* value, uint32_t size, uint32_t* changeVersion, char* error) {
-  return RunForChanging(infobaseHandle, changeVersion, error, [&](CInfobase& infobase) {
-    CheckRights(infobase, type);
-    if (!value && size != 0) CException::Throw(TAV_FAILED, msg::kInvalidData);
-    std::string typeName;
-    engine::WriteResource(infobase, GetPropertyKey(owner, type, name, typeName),
-                          {static_cast<const uint8_t*>(value), size});
-  });
-}
-
-int32_t Srv_RemoveProperty(tagSRVTAV* infobaseHandle, const tagTAVID* owner, uint32_t type, const char* name,
-                           uint32_t* changeVersion, char* error) {
-  return RunForChanging(infobaseHandle, changeVersion, error, [&](CInfobase& infobase) {
-    CheckRights(infobase, type);
-    std::string typeName;
-    engine::RemoveResource(infobase, GetPropertyKey(owner, type, name, typeName));
   });
 }
