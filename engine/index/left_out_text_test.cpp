@@ -9,7 +9,7 @@
 #include "common/record_text_iterator.h"
 #include "common/unique_id_compression.h"
 #include "engine/index/index_update.h"
-#include "engine/model/fields_and_bookmarks.h"
+#include "engine/model/field_definition_cache.h"
 #include "engine/model/test_records.h"
 #include "engine/storage/database_items/record_sets_merged_with_master.h"
 #include "engine/storage/record_sets/term_hits.h"

@@ -9,7 +9,7 @@
 #include "common/thread.h"
 #include "engine/index/index_session.h"
 #include "engine/index/record_term_collectors.h"
-#include "engine/model/fields_and_bookmarks.h"
+#include "engine/model/field_definition_cache.h"
 #include "engine/storage/encoding/text_compression.h"
 
 namespace engine {

@@ -3,6 +3,7 @@
 #include <cstring>
 
 #include "engine/model/api_call_locking_and_rollback.h"
+#include "engine/model/field_definition_cache.h"
 #include "engine/model/fields_and_bookmarks.h"
 #include "engine/model/name_and_id_validation.h"
 #include "language/enu/strings.h"

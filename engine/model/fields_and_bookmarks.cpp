@@ -4,12 +4,12 @@
 
 #include "common/exception.h"
 #include "engine/model/blob_removal_and_copying.h"
+#include "engine/model/field_definition_cache.h"
 #include "engine/model/index_tokenizer_version.h"
 #include "engine/model/multi_user_edit_locking.h"
 #include "engine/model/name_and_id_validation.h"
 #include "engine/model/records.h"
 #include "engine/storage/database_items/infobase_property_storage.h"
-#include "engine/storage/database_items/item_iterator.h"
 #include "engine/storage/database_items/item_lookup_and_storage.h"
 #include "engine/storage/database_items/record_sets_merged_with_master.h"
 #include "language/enu/strings.h"
@@ -85,35 +85,6 @@ uint32_t GetFieldClassMessage(uint16_t fieldClass) {
     default:
       return msg::kFieldWord;
   }
-}
-
-const CBField* FieldDefinitions::Find(const STAVID& id) {
-  auto found = fields_.find(id);
-  if (found == fields_.end())
-    found = fields_.emplace(id, storage::Retrieve(infobase_.GetWorkingTransaction(), CBField::KeyForId(id)))
-                .first;
-  return found->second ? &*found->second : nullptr;
-}
-
-std::optional<FieldDefinition> FieldDefinitions::FindField(const STAVID& id) {
-  const CBField* field = Find(id);
-  if (!field) return {};
-  return FieldDefinition{field->type, field->indexOptions};
-}
-
-FieldsForThreads::FieldsForThreads(CInfobase& infobase) {
-  for (const storage::CBField& field : storage::AllItems<storage::CBField>(infobase.GetWorkingTransaction()))
-    fields_.emplace(field.id, FieldDefinition{field.type, field.indexOptions});
-}
-
-std::optional<FieldDefinition> FieldsForThreads::FindField(const STAVID& id) {
-  const auto found = fields_.find(id);
-  return found == fields_.end() ? std::nullopt : std::optional(found->second);
-}
-
-ParsedInfobase GetParsedInfobase(CInfobase& infobase) {
-  return {&infobase.GetLanguageInfo(), &infobase.Get<FieldDefinitions>(), infobase.GetTextField(),
-          infobase.GetTagField(), infobase.HasHeadings()};
 }
 
 // The field itself is stored last. Its containers can't be found without it, so an incomplete field is never

@@ -1,6 +1,6 @@
 #include "engine/model/fields_and_bookmarks.h"
-
 #include "engine/model/api_call_locking_and_rollback.h"
+#include "engine/model/field_definition_cache.h"
 #include "engine/model/test_definitions.h"
 #include "engine/storage/database_items/item_lookup_and_storage.h"
 #include "engine/storage/record_sets/record_set_storage.h"

@@ -7,9 +7,10 @@
 #include <limits>
 
 #include "common/exception.h"
-#include "engine/model/fields_and_bookmarks.h"
+#include "engine/model/field_definition_cache.h"
 #include "engine/model/heading_levels.h"
 #include "engine/model/name_and_id_validation.h"
+#include "engine/model/not_found_and_duplicate_name_errors.h"
 #include "engine/model/records_visible_to_user.h"
 #include "engine/storage/database_items/item_iterator.h"
 #include "engine/storage/database_items/record_sets_merged_with_master.h"

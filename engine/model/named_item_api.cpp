@@ -4,6 +4,7 @@
 
 #include "common/exception.h"
 #include "engine/heading_list_types.h"
+#include "engine/model/field_definition_cache.h"
 #include "engine/model/fields_and_bookmarks.h"
 #include "engine/model/heading_level_change_restrictions.h"
 #include "engine/model/heading_levels.h"

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "engine/model/api_call_locking_and_rollback.h"
+#include "engine/model/field_definition_cache.h"
 #include "engine/model/fields_and_bookmarks.h"
 #include "engine/model/name_and_id_validation.h"
 #include "engine/model/not_found_and_duplicate_name_errors.h"

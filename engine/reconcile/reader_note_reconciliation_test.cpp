@@ -2,6 +2,7 @@
 #include "common/locale.h"
 #include "common/registry_options.h"
 #include "engine/model/field_backup_for_new_edition.h"
+#include "engine/model/field_definition_cache.h"
 #include "engine/model/fields_and_bookmarks.h"
 #include "engine/model/test_word_rule.h"
 #include "engine/reconcile/record_text_rewriter.h"

@@ -4,6 +4,7 @@
 
 #include "common/exception.h"
 #include "common/record_text_parsing_and_serialization.h"
+#include "engine/model/field_definition_cache.h"
 #include "engine/model/fields_and_bookmarks.h"
 #include "engine/model/heading_levels.h"
 #include "engine/model/name_and_id_validation.h"

@@ -1,6 +1,7 @@
 #include "engine/retrieval/infobase_query_backend.h"
 
 #include "common/exception.h"
+#include "engine/model/field_definition_cache.h"
 #include "engine/model/fields_and_bookmarks.h"
 #include "engine/model/heading_levels.h"
 #include "engine/model/headings.h"
