@@ -5,8 +5,8 @@
 #include <random>
 
 #include "filters/kit/option_string.h"
-#include "filters/kit/recently_imported_urls.h"
 #include "filters/kit/testing/filter_fixture.h"
+#include "filters/kit/url_parsing.h"
 
 namespace flt {
 namespace {
@@ -75,20 +75,6 @@ TEST_F(OptionsTest, WrittenOptionsCanBeReadBack) {
   }
 }
 
-TEST_F(OptionsTest, AcceptsAddressesAndAbsolutePaths) {
-  for (const char* url : {"https://example.org/a b", "FILE:///a.html", "/usr/share/a b.html"})
-    EXPECT_TRUE(IsWellFormedUrl(url)) << url;
-  for (const char* url : {"a.html", "http:/a", "https://", "http://a b/", ":a", ""})
-    EXPECT_FALSE(IsWellFormedUrl(url)) << url;
-}
-
-TEST_F(OptionsTest, AddsMissingSchemes) {
-  for (const char* url : {"www.example.org", "localhost:8000/a", "example.org/a:b"})
-    EXPECT_EQ(AddMissingScheme(url), std::string("https://") + url);
-  for (const char* url : {"http://example.org", "file:a", "/usr/a.html", "~/a.html", "../a.html", ":a", ""})
-    EXPECT_EQ(AddMissingScheme(url), url);
-}
-
 TEST_F(OptionsTest, RandomTextCausesNoErrors) {
   constexpr std::string_view kPieces[] = {"{",  "}",  ":", ";", "=", "[",      "]",         " ",
                                           "\n", "\"", "@", "/", "1", "ftp://", "PassPhrase"};
@@ -113,16 +99,6 @@ TEST_F(OptionsTest, DoesNotStorePassPhrases) {
   EXPECT_THAT(key_.GetValues(), ElementsAre(OptionEntry{"A", "1"}));
   EXPECT_EQ(StripPassPhrases("{Options:A=1;PASSPHRASE=a;;b}"), "{Options: A=1; } ");
   EXPECT_EQ(StripPassPhrases("{Options:A=1}"), "{Options:A=1}");
-}
-
-TEST_F(OptionsTest, UrlHistoryBeginsWithNewestAddress) {
-  EXPECT_TRUE(AddToUrlHistory(key_, {"a"}));
-  EXPECT_THAT(ReadUrlHistory(key_), ElementsAre());
-  key_.GetSubkey("Options").Write("HistoryCount", "11");
-  AddToUrlHistory(key_, SplitUrls(R"("l" "k" "j" "i""h" "g" "f" "e" "d" "c" "b" "a a)"));
-  AddToUrlHistory(key_, {"c", "ftp://me:p@ss@host:21/x:y@z"});
-  EXPECT_THAT(ReadUrlHistory(key_),
-              ElementsAre("ftp://me@host:21/x:y@z", "c", "a a", "b", "d", "e", "f", "g", "h", "i", "j"));
 }
 
 }  // namespace

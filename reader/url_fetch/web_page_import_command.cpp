@@ -5,7 +5,7 @@
 #include "controls/document.h"
 #include "controls/document_editing.h"
 #include "filters/kit/messages.h"
-#include "filters/kit/recently_imported_urls.h"
+#include "filters/kit/url_parsing.h"
 #include "platform/code_page.h"
 #include "platform/desk/common_dialogs.h"
 #include "reader/url_fetch/import_status_dialog.h"

@@ -8,6 +8,7 @@
 #include "filters/kit/character_and_paragraph_formats.h"
 #include "filters/kit/filter.h"
 #include "filters/kit/recently_imported_urls.h"
+#include "filters/kit/url_parsing.h"
 #include "platform/desk/common_dialogs.h"
 #include "platform/desk/desktop.h"
 #include "platform/desk/messages.h"

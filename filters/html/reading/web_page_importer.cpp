@@ -7,7 +7,7 @@
 #include "filters/html/syntax/character_classes.h"
 #include "filters/html/syntax/page_encoding.h"
 #include "filters/html/web/content_types.h"
-#include "filters/kit/recently_imported_urls.h"
+#include "filters/kit/url_parsing.h"
 #include "platform/code_page.h"
 #include "platform/file.h"
 #include "platform/library_loading.h"
