@@ -7,6 +7,7 @@
 #include "filters/framework/strings.enu.h"
 #include "filters/framework/tools/failure_logging.h"
 #include "filters/framework/tools/filter_plugin_loader.h"
+#include "filters/framework/tools/tool_session.h"
 
 using namespace framework;
 using flt::ToStringView;

@@ -3,7 +3,7 @@
 #include "filters/framework/pipeline/caller_provided_filters.h"
 #include "filters/framework/pipeline/overwrite_confirmation.h"
 #include "filters/framework/strings.enu.h"
-#include "filters/framework/tools/filter_plugin_loader.h"
+#include "filters/framework/tools/tool_session.h"
 #include "filters/kit/character_and_paragraph_formats.h"
 #include "platform/file_replacement.h"
 #include "platform/mixed_text.h"

@@ -4,6 +4,7 @@
 #include "filters/framework/option_pages/filter_option_pages.h"
 #include "filters/framework/strings.enu.h"
 #include "filters/framework/tools/filter_plugin_loader.h"
+#include "filters/framework/tools/tool_session.h"
 #include "platform/library_loading.h"
 
 using namespace framework;

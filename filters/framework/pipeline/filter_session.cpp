@@ -2,6 +2,7 @@
 
 #include "filters/framework/pipeline/caller_provided_filters.h"
 #include "filters/framework/strings.enu.h"
+#include "filters/framework/tools/filter_plugin_loader.h"
 #include "filters/kit/character_and_paragraph_formats.h"
 #include "filters/kit/entry_point_macros.h"
 #include "filters/kit/input_and_output_files.h"

@@ -8,7 +8,7 @@
 #include "filters/framework/pipeline/filter_chain.h"
 #include "filters/framework/pipeline/unclosed_elements.h"
 #include "filters/framework/tools/failure_logging.h"
-#include "filters/framework/tools/filter_plugin_loader.h"
+#include "filters/framework/tools/tool_session.h"
 #include "platform/file_transaction.h"
 
 namespace framework {

@@ -11,6 +11,7 @@
 #include "filters/framework/pipeline/filter_session.h"
 #include "filters/framework/pipeline/overwrite_confirmation.h"
 #include "filters/framework/strings.enu.h"
+#include "filters/framework/tools/filter_plugin_loader.h"
 #include "filters/kit/entry_point_macros.h"
 #include "filters/kit/input_and_output_files.h"
 #include "platform/code_page.h"

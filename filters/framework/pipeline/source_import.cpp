@@ -8,6 +8,7 @@
 #include "filters/framework/pipeline/filter_session.h"
 #include "filters/framework/pipeline/preprocessing_of_files.h"
 #include "filters/framework/strings.enu.h"
+#include "filters/framework/tools/filter_plugin_loader.h"
 #include "filters/kit/entry_point_macros.h"
 #include "filters/kit/input_and_output_files.h"
 #include "filters/kit/strings.enu.h"

@@ -3,6 +3,7 @@
 
 #include "filters/framework/tools/attached_filter_settings.h"
 #include "filters/framework/tools/filter_plugin_loader.h"
+#include "filters/framework/tools/tool_session.h"
 #include "filters/kit/entry_point_macros.h"
 #include "platform/code_page.h"
 

@@ -1,7 +1,7 @@
 // C functions that read and write options. They return strings in buffers that the caller provides.
 #include <cstdlib>
 
-#include "filters/framework/tools/filter_plugin_loader.h"
+#include "filters/framework/tools/tool_session.h"
 #include "filters/kit/character_and_paragraph_formats.h"
 #include "filters/kit/option_string.h"
 

@@ -1,45 +1,14 @@
-// The framework's part of a tool session, and functions that find and load tools. A tool is a filter, a
-// transform or a build step. Each tool is registered as a key in the settings.
+// Functions that find and load tools. A tool is a filter, a transform or a build step. Each tool is
+// registered as a key in the settings.
 #pragma once
 
-#include <map>
-#include <memory>
 #include <optional>
 #include <string>
+#include <string_view>
 
-#include "filters/filter_framework_interface.h"
-#include "filters/framework/tools/session_log.h"
-#include "filters/kit/filter.h"
+#include "filters/kit/session.h"
 
 namespace framework {
-
-struct ToolSession : tagTOOLSESSION {
-  ToolSession(const uikit::Key& root, const uikit::ResourceModule* texts);
-  ~ToolSession();
-  ToolSession(const ToolSession&) = delete;
-  ToolSession& operator=(const ToolSession&) = delete;
-
-  uint32_t locale = 0;
-  std::unique_ptr<SessionLog> ownLog;
-  std::map<std::string, void*> modules;  // loaded libraries; the keys are the tools' "DllPath" values
-  // True while a library is being registered. In this case, `tools` is a key in a batch, whose changes are
-  // saved together.
-  bool isRegistering = false;
-};
-
-inline ToolSession& GetToolSession(tagTOOLSESSION* tool) {
-  return *static_cast<ToolSession*>(tool);
-}
-
-// Creates a session that has the same tools and texts as `tool`, but no manager, no log and no callbacks. It
-// can be used on any thread. Returns null if `tool` has ended.
-std::unique_ptr<ToolSession> MakePrivateSession(const tagTOOLSESSION* tool);
-
-// Runs the body of an exported function that needs a tool session, and converts exceptions to error codes.
-template <typename Work>
-int32_t RunEntryPoint(tagTOOLSESSION* tool, Work&& work) {
-  return tool ? flt::CatchExceptions(tool, work) : TFERR_PARAMETER;
-}
 
 // Finds the settings key of a tool. Returns an empty result if the tool isn't registered.
 std::optional<uikit::Key> FindToolKey(tagTOOLSESSION* tool, std::string_view toolType,
@@ -71,8 +40,5 @@ std::optional<LoadedTool> LoadToolProcedure(tagTOOLSESSION* tool, std::string_vi
 // address is null.
 std::optional<LoadedTool> LoadOptionalProcedure(tagTOOLSESSION* tool, std::string_view toolType,
                                                 std::string_view toolName, std::string_view procedureName);
-
-// Returns a copy that the caller must release with free().
-char* Duplicate(std::string_view text);
 
 }  // namespace framework

@@ -21,6 +21,7 @@
 
 #include "common/registry_options.h"
 #include "filters/framework/tools/filter_plugin_loader.h"
+#include "filters/framework/tools/tool_session.h"
 #include "filters/kit/character_and_paragraph_formats.h"
 #include "filters/kit/exported_functions.h"
 #include "filters/kit/option_string.h"

@@ -6,6 +6,7 @@
 #include "filters/framework/strings.enu.h"
 #include "filters/framework/tools/attached_filter_settings.h"
 #include "filters/framework/tools/filter_plugin_loader.h"
+#include "filters/framework/tools/tool_session.h"
 #include "filters/kit/character_and_paragraph_formats.h"
 #include "platform/code_page.h"
 

@@ -4,7 +4,7 @@
 #include <utility>
 
 #include "filters/framework/tools/failure_logging.h"
-#include "filters/framework/tools/filter_plugin_loader.h"
+#include "filters/framework/tools/tool_session.h"
 #include "filters/kit/strings.enu.h"
 
 namespace framework {
