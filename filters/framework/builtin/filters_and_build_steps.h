@@ -60,6 +60,10 @@ int32_t ConvertFiles(const flt::StepCall& call);
 int32_t ExtractInfobase(const flt::StepCall& call);
 int32_t TransformFiles(const flt::StepCall& call);
 
+// Reads all files in the list and closes the output, even if reading has failed. Returns 0 or the first
+// error.
+int32_t ParseAndClose(tagFLTSESSION* session, const tagFLTFILELIST* input);
+
 // These values of the options "Language" and "Compression" stand for the default language and the current
 // compression.
 constexpr char kDefaultLanguage[] = "Default";

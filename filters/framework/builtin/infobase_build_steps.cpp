@@ -3,7 +3,8 @@
 #include <filesystem>
 
 #include "filters/framework/builtin/filters_and_build_steps.h"
-#include "filters/framework/builtin/smart_pointers_and_build_progress.h"
+#include "filters/framework/builtin/progress_stage.h"
+#include "filters/framework/builtin/session_and_infobase_pointers.h"
 #include "filters/framework/strings.enu.h"
 #include "filters/framework/tools/failure_logging.h"
 #include "filters/kit/character_and_paragraph_formats.h"
