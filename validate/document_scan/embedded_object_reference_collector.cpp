@@ -2,9 +2,10 @@
 #include <filesystem>
 #include <utility>
 
-#include "filters/framework/infobase/infobase_properties_and_object_names.h"
+#include "filters/framework/infobase/object_and_property_names.h"
 #include "platform/code_page.h"
 #include "platform/path.h"
+#include "uikit/base/obj.h"
 #include "validate/document_scan/cross_reference_collector.h"
 #include "validate/validate.enu.h"
 

@@ -4,7 +4,8 @@
 #include <functional>
 #include <memory>
 
-#include "filters/framework/infobase/infobase_properties_and_object_names.h"
+#include "filters/framework/infobase/name_conflicts.h"
+#include "filters/framework/infobase/properties_and_name_lists.h"
 #include "filters/framework/infobase/strings.enu.h"
 #include "filters/kit/strings.enu.h"
 #include "platform/file.h"

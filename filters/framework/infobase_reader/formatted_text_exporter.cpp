@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "filters/framework/infobase/object_copying.h"
+#include "filters/framework/infobase/properties_and_name_lists.h"
 #include "filters/framework/infobase/strings.enu.h"
 
 namespace framework::infobase {

@@ -4,6 +4,8 @@
 
 #include <optional>
 #include <string>
+#include <string_view>
+#include <unordered_set>
 
 #include "filters/framework/infobase/stored_link_query_converter.h"
 #include "filters/kit/character_and_paragraph_formats.h"
@@ -19,6 +21,13 @@ struct ReaderOptions {
   bool sendsInformation, sendsRevisionDate;
   bool omitsHiddenText;
 };
+
+struct IdHash {
+  size_t operator()(const tagTAVID& id) const {
+    return std::hash<std::string_view>()({reinterpret_cast<const char*>(&id), sizeof id});
+  }
+};
+using IdSet = std::unordered_set<tagTAVID, IdHash>;
 
 // The name of a style, field or other item, which is read from the infobase by its ID.
 class ItemName {

@@ -1,5 +1,6 @@
 #include "filters/framework/infobase_reader/infobase_reader.h"
 
+#include "filters/framework/infobase/properties_and_name_lists.h"
 #include "filters/framework/infobase/strings.enu.h"
 #include "filters/framework/strings.enu.h"
 #include "filters/kit/infobase_opening.h"

@@ -3,7 +3,9 @@
 #include <utility>
 
 #include "common/byte_reader_and_writer.h"
+#include "filters/framework/infobase/object_and_property_names.h"
 #include "filters/framework/infobase/object_copying.h"
+#include "filters/framework/infobase/properties_and_name_lists.h"
 #include "filters/framework/infobase/strings.enu.h"
 #include "platform/code_page.h"
 #include "platform/file.h"

@@ -6,7 +6,6 @@
 #include <string>
 
 #include "filters/framework/infobase/embedded_object_import_and_export.h"
-#include "filters/framework/infobase/infobase_properties_and_object_names.h"
 #include "filters/framework/infobase_reader/infobase_export_state.h"
 #include "platform/temp_folder.h"
 

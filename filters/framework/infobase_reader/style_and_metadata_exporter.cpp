@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "common/byte_reader_and_writer.h"
+#include "filters/framework/infobase/object_and_property_names.h"
 #include "filters/framework/infobase/object_copying.h"
 #include "filters/framework/infobase/strings.enu.h"
 #include "filters/framework/infobase_reader/formatted_text_exporter.h"

@@ -3,6 +3,7 @@
 
 #include <functional>
 
+#include "filters/framework/infobase/properties_and_name_lists.h"
 #include "filters/framework/infobase_reader/object_exporter.h"
 
 namespace framework::infobase {

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "filters/framework/infobase/infobase_properties_and_object_names.h"
+#include "filters/framework/infobase/properties_and_name_lists.h"
 #include "filters/framework/infobase/strings.enu.h"
 #include "filters/kit/character_and_paragraph_formats.h"
 #include "platform/code_page.h"

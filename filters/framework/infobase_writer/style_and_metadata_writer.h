@@ -9,7 +9,7 @@
 #include <utility>
 #include <vector>
 
-#include "filters/framework/infobase/infobase_properties_and_object_names.h"
+#include "filters/framework/infobase/properties_and_name_lists.h"
 #include "filters/framework/infobase_writer/embedded_object_writer.h"
 #include "filters/framework/infobase_writer/heading_level_writer.h"
 

@@ -1,5 +1,6 @@
 #include "filters/framework/infobase/testing/infobase_bench.h"
 
+#include "filters/framework/infobase/object_and_property_names.h"
 #include "filters/framework/infobase/object_copying.h"
 
 namespace framework::infobase {

@@ -1,4 +1,4 @@
-#include "filters/framework/infobase/infobase_properties_and_object_names.h"
+#include "filters/framework/infobase/properties_and_name_lists.h"
 
 #include <memory>
 
@@ -77,18 +77,6 @@ int32_t ListObjects(tagTAV* infobase, const char* className, std::vector<std::st
   // If a class has no objects, the manager doesn't find the class. This isn't an error.
   if (result == TAV_NOT_FOUND) return TAV_OK;
   return result != TAV_OK ? result : CollectNames(iterator, names);
-}
-
-int32_t AddWithFreeName(std::string* name, const std::function<int32_t(const char*)>& add) {
-  constexpr size_t kSuffixLength = 16;
-  constexpr uint32_t kMaxNumber = 100;
-  const std::string start = name->substr(0, TAV_NAME_SIZE - kSuffixLength);
-  int32_t result = add(name->c_str());
-  for (uint32_t number = 2; IsNameTaken(result) && number <= kMaxNumber; ++number) {
-    *name = start + " (" + std::to_string(number) + ")";
-    result = add(name->c_str());
-  }
-  return result;
 }
 
 bool ParseRecordText(std::string_view text, TXRPROC proc, void* context) {
