@@ -4,7 +4,7 @@
 #include "reader/editing/format_dialog_pages/pages.enu.h"
 #include "reader/editing/format_preview/color_drop_down_list.h"
 #include "reader/editing/format_preview/color_swatches.h"
-#include "reader/editing/formats/spin_box_steps_and_picture_scale.h"
+#include "reader/editing/formats/spin_box_steps.h"
 
 namespace reader {
 namespace {

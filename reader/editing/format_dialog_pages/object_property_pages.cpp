@@ -4,6 +4,7 @@
 #include "controls/picture_and_object_pane.h"
 #include "platform/desk/desktop.h"
 #include "reader/editing/format_dialog_pages/pages.enu.h"
+#include "reader/editing/formats/spin_box_steps.h"
 #include "uikit/base/obj.h"
 #include "uikit/dialog/message_box_wait_cursor_and_drag_outline.h"
 

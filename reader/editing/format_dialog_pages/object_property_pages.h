@@ -4,7 +4,7 @@
 
 #include "manager/tav.h"
 #include "reader/editing/format_dialog_pages/format_page_base.h"
-#include "reader/editing/formats/spin_box_steps_and_picture_scale.h"
+#include "reader/editing/formats/picture_scale.h"
 
 namespace reader {
 

@@ -2,7 +2,7 @@
 
 #include "reader/editing/format_dialog_pages/pages.enu.h"
 #include "reader/editing/format_preview/format_sample_window.h"
-#include "reader/editing/formats/spin_box_steps_and_picture_scale.h"
+#include "reader/editing/formats/spin_box_steps.h"
 
 namespace reader {
 namespace {
