@@ -9,7 +9,7 @@
 #include "filters/kit/options.h"
 #include "platform/code_page.h"
 #include "production/base/infobase_and_filter_session.h"
-#include "production/base/path_resolution_and_folder_creation.h"
+#include "production/base/path_resolution.h"
 #include "production/resources/messages.enu.h"
 
 namespace production {

@@ -1,6 +1,6 @@
 #include "production/base/preferences.h"
 
-#include "production/base/path_resolution_and_folder_creation.h"
+#include "production/base/path_resolution.h"
 
 namespace production {
 namespace {

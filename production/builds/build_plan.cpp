@@ -10,7 +10,7 @@
 #include "platform/code_page.h"
 #include "platform/file_replacement.h"
 #include "platform/path.h"
-#include "production/base/path_resolution_and_folder_creation.h"
+#include "production/base/path_resolution.h"
 #include "production/resources/messages.enu.h"
 
 namespace production {

@@ -10,7 +10,7 @@
 #include "platform/desk/desktop.h"
 #include "platform/desk/loop.h"
 #include "production/base/infobase_and_filter_session.h"
-#include "production/base/path_resolution_and_folder_creation.h"
+#include "production/base/path_resolution.h"
 #include "production/base/preferences.h"
 #include "production/dialogs/external_viewers.h"
 #include "production/dialogs/file_choosing_and_filter_lists.h"

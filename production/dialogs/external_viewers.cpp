@@ -9,7 +9,7 @@
 #include "platform/library_loading.h"
 #include "platform/path.h"
 #include "platform/program_launcher.h"
-#include "production/base/path_resolution_and_folder_creation.h"
+#include "production/base/path_resolution.h"
 #include "production/base/preferences.h"
 #include "production/base/user_messages.h"
 #include "production/resources/messages.enu.h"

@@ -8,7 +8,7 @@
 #include "platform/desk/desktop.h"
 #include "platform/desk/style.h"
 #include "platform/path.h"
-#include "production/base/path_resolution_and_folder_creation.h"
+#include "production/base/path_resolution.h"
 #include "production/base/preferences.h"
 #include "production/resources/windows.enu.h"
 #include "uikit/base/file_filters_and_extensions.h"

@@ -2,8 +2,9 @@
 
 #include "filters/filter_framework_interface.h"
 #include "platform/desk/desktop.h"
+#include "production/base/folder_creation.h"
 #include "production/base/infobase_and_filter_session.h"
-#include "production/base/path_resolution_and_folder_creation.h"
+#include "production/base/path_resolution.h"
 #include "production/dialogs/file_choosing_and_filter_lists.h"
 #include "production/resources/messages.enu.h"
 #include "production/resources/windows.enu.h"

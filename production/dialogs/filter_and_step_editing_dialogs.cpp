@@ -2,7 +2,7 @@
 
 #include "platform/program_launcher.h"
 #include "production/base/infobase_and_filter_session.h"
-#include "production/base/path_resolution_and_folder_creation.h"
+#include "production/base/path_resolution.h"
 #include "production/dialogs/file_choosing_and_filter_lists.h"
 #include "production/dialogs/filter_and_build_option_dialogs.h"
 #include "production/resources/messages.enu.h"

@@ -3,7 +3,8 @@
 #include <QButtonGroup>
 
 #include "common/registry_options.h"
-#include "production/base/path_resolution_and_folder_creation.h"
+#include "production/base/folder_creation.h"
+#include "production/base/path_resolution.h"
 #include "production/base/preferences.h"
 #include "production/dialogs/external_viewers.h"
 #include "production/dialogs/file_choosing_and_filter_lists.h"

@@ -1,6 +1,7 @@
 #include "production/dialogs/project_dialogs.h"
 
-#include "production/base/path_resolution_and_folder_creation.h"
+#include "production/base/folder_creation.h"
+#include "production/base/path_resolution.h"
 #include "production/dialogs/file_choosing_and_filter_lists.h"
 #include "production/resources/messages.enu.h"
 #include "production/resources/windows.enu.h"

@@ -1,4 +1,5 @@
-#include "production/base/path_resolution_and_folder_creation.h"
+#include "production/base/folder_creation.h"
+#include "production/base/path_resolution.h"
 #include "production/base/preferences.h"
 #include "production/dialogs/file_choosing_and_filter_lists.h"
 #include "production/dialogs/project_dialogs.h"

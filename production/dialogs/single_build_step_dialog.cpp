@@ -1,6 +1,7 @@
 #include "production/dialogs/single_build_step_dialog.h"
 
-#include "production/base/path_resolution_and_folder_creation.h"
+#include "production/base/folder_creation.h"
+#include "production/base/path_resolution.h"
 #include "production/dialogs/build_status_dialog.h"
 #include "production/dialogs/file_choosing_and_filter_lists.h"
 #include "production/dialogs/filter_and_build_option_dialogs.h"

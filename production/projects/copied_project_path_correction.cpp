@@ -6,7 +6,7 @@
 
 #include "platform/path.h"
 #include "production/base/filter_and_build_step_registry.h"
-#include "production/base/path_resolution_and_folder_creation.h"
+#include "production/base/path_resolution.h"
 #include "production/base/preferences.h"
 
 namespace production {

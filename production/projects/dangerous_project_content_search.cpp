@@ -10,7 +10,7 @@
 #include "platform/path.h"
 #include "platform/paths_from_other_systems.h"
 #include "production/base/filter_and_build_step_registry.h"
-#include "production/base/path_resolution_and_folder_creation.h"
+#include "production/base/path_resolution.h"
 #include "production/base/preferences.h"
 
 namespace production {

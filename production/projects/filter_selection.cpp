@@ -7,7 +7,7 @@
 #include "platform/code_page.h"
 #include "platform/path.h"
 #include "production/base/infobase_and_filter_session.h"
-#include "production/base/path_resolution_and_folder_creation.h"
+#include "production/base/path_resolution.h"
 #include "production/resources/messages.enu.h"
 
 namespace production {

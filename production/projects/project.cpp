@@ -5,7 +5,8 @@
 
 #include "filters/kit/file_and_path_utilities.h"
 #include "platform/path.h"
-#include "production/base/path_resolution_and_folder_creation.h"
+#include "production/base/folder_creation.h"
+#include "production/base/path_resolution.h"
 #include "production/base/user_messages.h"
 #include "production/resources/messages.enu.h"
 

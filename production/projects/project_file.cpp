@@ -8,7 +8,7 @@
 #include "filters/kit/option_string.h"
 #include "platform/code_page.h"
 #include "platform/path.h"
-#include "production/base/path_resolution_and_folder_creation.h"
+#include "production/base/path_resolution.h"
 #include "production/projects/filter_selection.h"
 #include "production/projects/project_file_tokens_and_includes.h"
 #include "production/resources/messages.enu.h"

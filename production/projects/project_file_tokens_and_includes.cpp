@@ -4,7 +4,7 @@
 
 #include "platform/path.h"
 #include "platform/paths_from_other_systems.h"
-#include "production/base/path_resolution_and_folder_creation.h"
+#include "production/base/path_resolution.h"
 #include "workbench/documents/document_base.h"
 
 namespace production {

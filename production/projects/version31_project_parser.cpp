@@ -2,7 +2,7 @@
 
 #include "platform/code_page.h"
 #include "platform/paths_from_other_systems.h"
-#include "production/base/path_resolution_and_folder_creation.h"
+#include "production/base/path_resolution.h"
 #include "production/base/user_messages.h"
 #include "production/projects/project_file_tokens_and_includes.h"
 

@@ -7,7 +7,7 @@
 
 #include "filters/kit/option_string.h"
 #include "fixture.h"
-#include "production/base/path_resolution_and_folder_creation.h"
+#include "production/base/path_resolution.h"
 #include "production/projects/copied_project_path_correction.h"
 #include "production/projects/dangerous_project_content_search.h"
 #include "production/projects/infobase_to_project_map.h"

@@ -9,7 +9,7 @@
 
 #include "fixture.h"
 #include "platform/program_launcher.h"
-#include "production/base/path_resolution_and_folder_creation.h"
+#include "production/base/path_resolution.h"
 #include "production/base/preferences.h"
 
 namespace production {

@@ -13,7 +13,7 @@
 #include "platform/desk/qt_interop.h"
 #include "platform/desk/testing/ui_driver.h"
 #include "platform/test_program_recorder.h"
-#include "production/base/path_resolution_and_folder_creation.h"
+#include "production/base/path_resolution.h"
 #include "production/base/preferences.h"
 #include "production/dialogs/external_viewers.h"
 #include "production/dialogs/message_dialog_presenter.h"

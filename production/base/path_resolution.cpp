@@ -1,4 +1,4 @@
-#include "production/base/path_resolution_and_folder_creation.h"
+#include "production/base/path_resolution.h"
 
 #include <algorithm>
 #include <filesystem>
@@ -6,8 +6,6 @@
 #include "filters/kit/file_and_path_utilities.h"
 #include "platform/code_page.h"
 #include "platform/path.h"
-#include "production/base/user_messages.h"
-#include "production/resources/messages.enu.h"
 
 namespace production {
 namespace {
@@ -83,33 +81,6 @@ std::string GiveNewExtension(std::string_view path, std::string_view extension) 
   constexpr size_t kMaxCharacters = 3;
   extension.remove_prefix(std::min(extension.find_first_not_of('.'), extension.size()));
   return flt::GiveNewExtension(path, extension.substr(0, kMaxCharacters));
-}
-
-bool AT_CreateDirectory(const std::string& path) {
-  return IsDirectory(path) ||
-         (ATMessage(kQuestion, msg::kCreateDirectory, {path}) && AT_CreateDirectoryNoUserConfirm(path));
-}
-
-bool AT_CreateDirectoryNoUserConfirm(const std::string& path) {
-  return flt::CreateDirRecursive(path) || ShowErrorAndFail(kError, kNoDirectory, {path});
-}
-
-std::string EnsureParentDirectory(const std::string& filePath, const std::string& fallbackDirectory) {
-  return AT_CreateDirectory(platform::GetDir(filePath))
-             ? filePath
-             : JoinPath(fallbackDirectory, flt::GetPtrToBaseFileName(filePath));
-}
-
-bool DeleteValidatorFiles(const std::string& directory) {
-  std::string resolved;
-  if (!directory.ends_with(kValidatorDirectorySuffix) || !flt::CreateDirRecursive(directory) ||
-      !platform::GetFullPath(directory, &resolved) || !resolved.ends_with(kValidatorDirectorySuffix))
-    return false;
-  std::error_code error, passedOver;
-  for (fs::directory_iterator entry(resolved, error), end; !error && entry != end; entry.increment(error)) {
-    if (!entry->is_directory(passedOver)) fs::remove(*entry, passedOver);
-  }
-  return true;
 }
 
 }  // namespace production
