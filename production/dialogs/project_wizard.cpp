@@ -1,10 +1,12 @@
+#include "production/dialogs/project_wizard.h"
+
 #include "production/base/folder_creation.h"
 #include "production/base/path_resolution.h"
 #include "production/base/preferences.h"
 #include "production/dialogs/file_choosing_and_filter_lists.h"
-#include "production/dialogs/project_dialogs.h"
 #include "production/resources/messages.enu.h"
 #include "production/resources/windows.enu.h"
+#include "workbench/documents/document_base.h"
 #include "workbench/multi_page_dialogs.h"
 
 namespace production {

@@ -12,6 +12,7 @@
 #include "production/dialogs/build_and_filter_management_dialogs.h"
 #include "production/dialogs/file_choosing_and_filter_lists.h"
 #include "production/dialogs/preferences_and_welcome_dialogs.h"
+#include "production/dialogs/project_wizard.h"
 #include "production/resources/commands.enu.h"
 #include "production/resources/windows.enu.h"
 #include "production/windows/command_ids.h"

@@ -3,7 +3,7 @@
 
 #include <QWidget>
 
-#include "production/dialogs/project_dialogs.h"
+#include "production/dialogs/project_settings_dialog.h"
 #include "production/resources/windows.enu.h"
 #include "production/windows/source_list.h"
 #include "workbench/dialog_controls.h"

@@ -1,4 +1,4 @@
-#include "production/dialogs/project_dialogs.h"
+#include "production/dialogs/project_settings_dialog.h"
 
 #include "production/base/folder_creation.h"
 #include "production/base/path_resolution.h"

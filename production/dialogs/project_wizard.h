@@ -1,19 +1,12 @@
-// The dialog with the settings of a project, and the wizard for new projects
+// The wizard for new projects
 #pragma once
 
 #include <optional>
 #include <string>
 
-#include "production/document/atelier_doc.h"
-
 class QWidget;
 
 namespace production {
-
-enum class SettingsPage { kTitle, kInfobase, kDirectories, kDefaultBuild, kMaster };
-// Returns whether any changes were applied.
-bool RunProjectSettings(QWidget* parent, CAtelierDoc& document, const BuildList& builds,
-                        SettingsPage firstPage);
 
 struct WizardChoices {
   std::string title, infobase;
