@@ -6,7 +6,7 @@
 #include "platform/desk/qt_interop.h"
 #include "platform/desk/resources.h"
 #include "uikit/base/locale_resources.h"
-#include "workbench/program_startup.h"
+#include "workbench/program_texts_and_help.h"
 
 namespace workbench {
 

@@ -6,6 +6,7 @@
 #include "workbench/commands.h"
 #include "workbench/keyboard_mnemonics.h"
 #include "workbench/main_window.h"
+#include "workbench/program_texts_and_help.h"
 #include "workbench/strings.enu.h"
 
 namespace workbench {

@@ -5,7 +5,7 @@
 #include "platform/desk/qt_interop.h"
 #include "uikit/base/file_filters_and_extensions.h"
 #include "workbench/commands.h"
-#include "workbench/program_startup.h"
+#include "workbench/program_texts_and_help.h"
 
 namespace workbench {
 namespace {

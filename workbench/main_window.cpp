@@ -22,6 +22,7 @@
 #include "uikit/base/file_filters_and_extensions.h"
 #include "uikit/base/locale_resources.h"
 #include "workbench/keyboard_mnemonics.h"
+#include "workbench/program_texts_and_help.h"
 #include "workbench/strings.enu.h"
 
 namespace workbench {

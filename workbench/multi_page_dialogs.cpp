@@ -8,6 +8,7 @@
 #include "platform/desk/accessibility.h"
 #include "platform/desk/qt_interop.h"
 #include "workbench/keyboard_mnemonics.h"
+#include "workbench/program_texts_and_help.h"
 #include "workbench/strings.enu.h"
 
 namespace workbench {

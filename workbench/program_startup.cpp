@@ -1,7 +1,9 @@
 #include "workbench/program_startup.h"
 
+#include <algorithm>
 #include <cstdio>
 
+#include "common/message.h"
 #include "platform/code_page.h"
 #include "platform/desk/common_dialogs.h"
 #include "platform/desk/desktop.h"
@@ -9,9 +11,6 @@
 #include "platform/desk/picture.h"
 #include "platform/desk/qt_interop.h"
 #include "platform/desk/resources.h"
-#include "platform/library_loading.h"
-#include "platform/path.h"
-#include "platform/paths_from_other_systems.h"
 #include "uikit/base/help_topic_display.h"
 #include "uikit/base/locale_resources.h"
 #include "workbench/strings.enu.h"
@@ -72,24 +71,6 @@ int ReportStartFailure(const ProgramDescription& program, const std::string& mes
   std::fprintf(stderr, "%s: %s\n", program.name, qUtf8Printable(desk::DisplayedTextToQt(message)));
   desk::Dlg_MessageBox(nullptr, message, caption, desk::kIconWarning);
   return 1;
-}
-
-QString Text(uint32_t textId) {
-  return desk::ToQt(FastString(textId));
-}
-
-QString Text(uint32_t textId, std::initializer_list<common::Insert> inserts) {
-  return desk::DisplayedTextToQt(common::FormatPrintf(FastString(textId), inserts));
-}
-
-void ShowHelp(uint32_t topic) {
-  // Pass the file name of the help infobase without a folder, so that the reader opens the version in the
-  // user's language.
-  const std::string infobase = uikit::BrixaHelpFindInfobase();
-  const std::string folder = platform::GetDir(platform::GetProgramPath());
-  if (platform::FindForeignPath(folder, infobase).empty() ||
-      !uikit::BrixaHelp(infobase, true, FastString(topic)))
-    desk::Dlg_MessageBox(nullptr, FastString(msg::kCannotShowHelp), {}, desk::kIconWarning);
 }
 
 }  // namespace workbench

@@ -1,4 +1,4 @@
-// Starts and ends a program that edits documents, and gives access to its texts and its help.
+// Starts and ends a program that edits documents.
 //
 //   int main(int count, char** arguments) {
 //     return workbench::RunProgram(kProgram, {arguments + 1, arguments + count}, [](const auto& paths) {
@@ -9,13 +9,10 @@
 //   }
 #pragma once
 
-#include <QString>
 #include <cstdint>
 #include <functional>
 #include <string>
 #include <vector>
-
-#include "common/message.h"
 
 namespace workbench {
 
@@ -45,14 +42,5 @@ uint32_t GetProgramLocale();
 // Returns 1.
 int ReportStartFailure(const ProgramDescription& program, const std::string& message,
                        const std::string& caption = {});
-
-// Returns a text from the program's resources. With `inserts`, the text is a format for
-// `common::FormatPrintf`.
-QString Text(uint32_t textId);
-QString Text(uint32_t textId, std::initializer_list<common::Insert> inserts);
-
-// Displays a help topic, or an error message if that is not possible. `topic` is the ID of the text that
-// contains the query for this topic.
-void ShowHelp(uint32_t topic);
 
 }  // namespace workbench

@@ -3,6 +3,7 @@
 #include "production/dialogs/filter_and_build_option_dialogs.h"
 #include "production/resources/messages.enu.h"
 #include "production/resources/windows.enu.h"
+#include "workbench/program_texts_and_help.h"
 #include "workbench/strings.enu.h"
 
 namespace production {

@@ -16,6 +16,7 @@
 #include "production/dialogs/file_choosing_and_filter_lists.h"
 #include "production/dialogs/untrusted_project_prompt.h"
 #include "production/resources/windows.enu.h"
+#include "workbench/program_texts_and_help.h"
 
 namespace production {
 namespace {

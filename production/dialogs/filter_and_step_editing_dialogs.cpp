@@ -8,6 +8,7 @@
 #include "production/resources/messages.enu.h"
 #include "production/resources/windows.enu.h"
 #include "uikit/base/locale_resources.h"
+#include "workbench/program_texts_and_help.h"
 
 namespace production {
 namespace {

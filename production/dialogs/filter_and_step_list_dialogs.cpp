@@ -8,6 +8,7 @@
 #include "production/resources/messages.enu.h"
 #include "production/resources/windows.enu.h"
 #include "workbench/keyboard_mnemonics.h"
+#include "workbench/program_texts_and_help.h"
 #include "workbench/strings.enu.h"
 
 namespace production {

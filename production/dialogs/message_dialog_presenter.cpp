@@ -5,6 +5,7 @@
 #include "production/dialogs/file_choosing_and_filter_lists.h"
 #include "production/resources/windows.enu.h"
 #include "workbench/main_window.h"
+#include "workbench/program_texts_and_help.h"
 
 namespace production {
 namespace {

@@ -8,6 +8,7 @@
 #include "production/resources/windows.enu.h"
 #include "workbench/documents/document_base.h"
 #include "workbench/multi_page_dialogs.h"
+#include "workbench/program_texts_and_help.h"
 
 namespace production {
 namespace {

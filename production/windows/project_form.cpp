@@ -18,6 +18,7 @@
 #include "production/windows/command_ids.h"
 #include "uikit/base/locale_resources.h"
 #include "workbench/keyboard_mnemonics.h"
+#include "workbench/program_texts_and_help.h"
 
 namespace production {
 namespace {

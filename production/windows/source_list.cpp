@@ -15,6 +15,7 @@
 #include "production/dialogs/file_choosing_and_filter_lists.h"
 #include "production/projects/dangerous_project_content_search.h"
 #include "production/resources/windows.enu.h"
+#include "workbench/program_texts_and_help.h"
 
 namespace production {
 namespace {

@@ -9,6 +9,7 @@
 #include "template_editor/editing/template_control_insertion.h"
 #include "template_editor/resources/texts.enu.h"
 #include "workbench/multi_page_dialogs.h"
+#include "workbench/program_texts_and_help.h"
 
 namespace stencil {
 namespace {

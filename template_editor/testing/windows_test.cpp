@@ -26,6 +26,7 @@
 #include "template_editor/windows/command_ids.h"
 #include "template_editor/windows/main_frame.h"
 #include "uikit/base/locale_resources.h"
+#include "workbench/program_texts_and_help.h"
 
 namespace stencil {
 namespace {

@@ -15,6 +15,7 @@
 #include "template_editor/resources/texts.enu.h"
 #include "template_editor/windows/command_ids.h"
 #include "workbench/dialog_base_and_about_box.h"
+#include "workbench/program_texts_and_help.h"
 #include "workbench/strings.enu.h"
 
 namespace stencil {

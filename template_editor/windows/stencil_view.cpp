@@ -15,7 +15,7 @@
 #include "template_editor/windows/canvas.h"
 #include "template_editor/windows/command_ids.h"
 #include "uikit/base/locale_resources.h"
-#include "workbench/program_startup.h"
+#include "workbench/program_texts_and_help.h"
 
 namespace stencil {
 namespace {
