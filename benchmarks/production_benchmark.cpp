@@ -16,7 +16,7 @@
 #include "production/windows/command_ids.h"
 #include "production/windows/main_frame.h"
 #include "sample_texts.h"
-#include "workbench/dialog_base_and_about_box.h"
+#include "workbench/program_startup.h"
 
 namespace {
 

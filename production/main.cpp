@@ -11,7 +11,7 @@
 #include "production/dialogs/message_dialog_presenter.h"
 #include "production/resources/messages.enu.h"
 #include "production/windows/main_frame.h"
-#include "workbench/dialog_base_and_about_box.h"
+#include "workbench/about_box.h"
 
 namespace production {
 namespace {

@@ -6,7 +6,7 @@
 #include <QLabel>
 
 #include "platform/desk/qt_interop.h"
-#include "workbench/dialog_base_and_about_box.h"
+#include "workbench/dialog.h"
 #include "workbench/multi_page_dialogs.h"
 
 namespace workbench {

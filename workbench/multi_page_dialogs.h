@@ -4,7 +4,7 @@
 
 #include <vector>
 
-#include "workbench/dialog_base_and_about_box.h"
+#include "workbench/dialog.h"
 
 class QStackedWidget;
 class QTabWidget;

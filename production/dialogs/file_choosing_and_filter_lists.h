@@ -10,7 +10,7 @@
 #include "platform/desk/qt_interop.h"
 #include "production/base/filter_and_build_step_registry.h"
 #include "production/projects/project.h"
-#include "workbench/dialog_base_and_about_box.h"
+#include "workbench/dialog.h"
 
 namespace production {
 

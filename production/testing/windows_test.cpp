@@ -19,7 +19,7 @@
 #include "production/dialogs/message_dialog_presenter.h"
 #include "production/windows/command_ids.h"
 #include "production/windows/main_frame.h"
-#include "workbench/dialog_base_and_about_box.h"
+#include "workbench/dialog.h"
 
 namespace production {
 namespace {

@@ -16,6 +16,7 @@
 #include "production/resources/commands.enu.h"
 #include "production/resources/windows.enu.h"
 #include "production/windows/command_ids.h"
+#include "workbench/about_box.h"
 #include "workbench/keyboard_mnemonics.h"
 #include "workbench/program_texts_and_help.h"
 #include "workbench/strings.enu.h"

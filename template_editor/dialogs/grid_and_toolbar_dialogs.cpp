@@ -7,7 +7,7 @@
 #include "template_editor/dialogs/help_topics.h"
 #include "template_editor/dialogs/text_input_widgets.h"
 #include "template_editor/resources/texts.enu.h"
-#include "workbench/dialog_base_and_about_box.h"
+#include "workbench/dialog.h"
 #include "workbench/program_texts_and_help.h"
 
 namespace stencil {

@@ -14,7 +14,8 @@
 #include "template_editor/editing/control_layout.h"
 #include "template_editor/resources/texts.enu.h"
 #include "template_editor/windows/command_ids.h"
-#include "workbench/dialog_base_and_about_box.h"
+#include "workbench/about_box.h"
+#include "workbench/dialog_controls.h"
 #include "workbench/program_texts_and_help.h"
 #include "workbench/strings.enu.h"
 

@@ -1,10 +1,9 @@
-// The base class for modal dialogs that are built in code, and the About box.
+// The base class for modal dialogs that are built in code.
 #pragma once
 
 #include <QDialog>
 
 #include "workbench/dialog_controls.h"
-#include "workbench/program_startup.h"
 #include "workbench/strings.enu.h"
 
 namespace workbench {
@@ -46,11 +45,5 @@ class Dialog : public QDialog {
  private:
   uint32_t helpTopic_;
 };
-
-// Displays the program's icon, title, version and copyright notice.
-void ShowAboutBox(QWidget* parent, const ProgramDescription& program, int id, uint32_t captionId,
-                  uint32_t helpTopic = 0);
-// Returns the content of the About box without its buttons, for a splash screen.
-QLayout* MakeProgramBanner(const ProgramDescription& program);
 
 }  // namespace workbench
