@@ -21,6 +21,7 @@
 #include "platform/path.h"
 #include "uikit/base/file_filters_and_extensions.h"
 #include "uikit/base/locale_resources.h"
+#include "workbench/documents/file_reading_and_saving.h"
 #include "workbench/keyboard_mnemonics.h"
 #include "workbench/program_texts_and_help.h"
 #include "workbench/strings.enu.h"

@@ -10,6 +10,7 @@
 #include "platform/desk/testing/ui_driver.h"
 #include "platform/desk/window.h"
 #include "uikit/base/locale_resources.h"
+#include "workbench/documents/file_reading_and_saving.h"
 #include "workbench/main_window.h"
 #include "workbench/multi_page_dialogs.h"
 #include "workbench/program_startup.h"

@@ -11,7 +11,7 @@
 #include "production/resources/messages.enu.h"
 #include "production/resources/windows.enu.h"
 #include "uikit/base/file_filters_and_extensions.h"
-#include "workbench/documents/document_base.h"
+#include "workbench/documents/file_reading_and_saving.h"
 #include "workbench/program_texts_and_help.h"
 
 namespace production {

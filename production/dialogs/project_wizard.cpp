@@ -6,7 +6,7 @@
 #include "production/dialogs/file_choosing_and_filter_lists.h"
 #include "production/resources/messages.enu.h"
 #include "production/resources/windows.enu.h"
-#include "workbench/documents/document_base.h"
+#include "workbench/documents/file_reading_and_saving.h"
 #include "workbench/multi_page_dialogs.h"
 #include "workbench/program_texts_and_help.h"
 

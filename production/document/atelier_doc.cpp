@@ -23,6 +23,7 @@
 #include "production/projects/version31_project_parser.h"
 #include "production/resources/messages.enu.h"
 #include "uikit/base/locale_resources.h"
+#include "workbench/documents/file_reading_and_saving.h"
 
 namespace production {
 namespace {

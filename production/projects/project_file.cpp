@@ -13,7 +13,7 @@
 #include "production/projects/project_file_tokens_and_includes.h"
 #include "production/resources/messages.enu.h"
 #include "uikit/base/system_error_text.h"
-#include "workbench/documents/document_base.h"
+#include "workbench/documents/file_reading_and_saving.h"
 
 namespace production {
 namespace {

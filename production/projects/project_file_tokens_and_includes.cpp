@@ -5,7 +5,7 @@
 #include "platform/path.h"
 #include "platform/paths_from_other_systems.h"
 #include "production/base/path_resolution.h"
-#include "workbench/documents/document_base.h"
+#include "workbench/documents/file_reading_and_saving.h"
 
 namespace production {
 namespace {

@@ -11,6 +11,7 @@
 #include "production/base/infobase_and_filter_session.h"
 #include "production/document/atelier_doc.h"
 #include "uikit/base/locale_resources.h"
+#include "workbench/documents/file_reading_and_saving.h"
 
 namespace production {
 

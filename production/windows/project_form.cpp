@@ -17,6 +17,7 @@
 #include "production/resources/windows.enu.h"
 #include "production/windows/command_ids.h"
 #include "uikit/base/locale_resources.h"
+#include "workbench/documents/file_reading_and_saving.h"
 #include "workbench/keyboard_mnemonics.h"
 #include "workbench/program_texts_and_help.h"
 

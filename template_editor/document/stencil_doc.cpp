@@ -9,6 +9,7 @@
 #include "template_editor/resources/texts.enu.h"
 #include "uikit/base/locale_resources.h"
 #include "uikit/base/system_error_text.h"
+#include "workbench/documents/file_reading_and_saving.h"
 #include "workbench/strings.enu.h"
 
 namespace stencil {

@@ -26,6 +26,7 @@
 #include "template_editor/windows/command_ids.h"
 #include "template_editor/windows/main_frame.h"
 #include "uikit/base/locale_resources.h"
+#include "workbench/documents/file_reading_and_saving.h"
 #include "workbench/program_texts_and_help.h"
 
 namespace stencil {

@@ -1,7 +1,7 @@
 #include "workbench/documents/recent_files.h"
 
 #include "platform/path.h"
-#include "workbench/documents/document_base.h"
+#include "workbench/documents/file_reading_and_saving.h"
 
 namespace workbench {
 namespace {
