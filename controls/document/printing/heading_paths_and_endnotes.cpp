@@ -100,29 +100,6 @@ Content ReadOwnContent(const Link& link, const std::string& label) {
 
 }  // namespace
 
-Record CopyCharacterRange(const Record& record, uint32_t from, uint32_t to) {
-  to = std::min(to, record.Length() - 1);
-  from = std::min(from, to);
-  if (from == 0 && to == record.Length() - 1) return record;
-  Record part = record;
-  part.blocks = {};
-  for (size_t index = record.blocks.IndexAt(from); index <= record.blocks.IndexAt(to); ++index) {
-    const Block& block = record.blocks[index];
-    const uint32_t start = record.blocks.GetStart(index), endMark = GetLength(block) - 1;
-    if (start == to && from < to) break;
-    if (block.table) {
-      part.blocks.Append(block);
-      continue;
-    }
-    Paragraph piece{.attributes = block.paragraph->attributes, .note = block.paragraph->note};
-    piece.Append(*block.paragraph, std::max(from, start) - start, std::min(to - start, endMark));
-    piece.Append(*block.paragraph, endMark, endMark + 1);
-    part.blocks.Append({std::make_shared<const Paragraph>(std::move(piece))});
-  }
-  if (part.blocks.back().table) part.blocks.Append({EmptyParagraph()});
-  return part;
-}
-
 HeadingPaths::HeadingPaths(tagTAVPAGE* page, const tagDOCUMENTPRINTOPTIONS& options)
     : page_(options.path ? page : nullptr),
       format_(BoldFormat({options.pathFontName, strnlen(options.pathFontName, sizeof options.pathFontName)},

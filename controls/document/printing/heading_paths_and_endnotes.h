@@ -10,10 +10,6 @@
 
 namespace document {
 
-// Returns the characters [from, to) of a record. Tables that are partly in this range are included as a
-// whole.
-Record CopyCharacterRange(const Record& record, uint32_t from, uint32_t to);
-
 // Adds the headings above a record as a line before its text. If the previous record had the same headings,
 // they aren't repeated.
 class HeadingPaths {

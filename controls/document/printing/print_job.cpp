@@ -194,6 +194,31 @@ class Columns {
   std::vector<Piece> waiting_;  // blocks that must be in the same column as the next one
 };
 
+// Returns the characters [from, to) of a record. Tables that are partly in this range are included as a
+// whole.
+Record CopyCharacterRange(const Record& record, uint32_t from, uint32_t to) {
+  to = std::min(to, record.Length() - 1);
+  from = std::min(from, to);
+  if (from == 0 && to == record.Length() - 1) return record;
+  Record part = record;
+  part.blocks = {};
+  for (size_t index = record.blocks.IndexAt(from); index <= record.blocks.IndexAt(to); ++index) {
+    const Block& block = record.blocks[index];
+    const uint32_t start = record.blocks.GetStart(index), endMark = GetLength(block) - 1;
+    if (start == to && from < to) break;
+    if (block.table) {
+      part.blocks.Append(block);
+      continue;
+    }
+    Paragraph piece{.attributes = block.paragraph->attributes, .note = block.paragraph->note};
+    piece.Append(*block.paragraph, std::max(from, start) - start, std::min(to - start, endMark));
+    piece.Append(*block.paragraph, endMark, endMark + 1);
+    part.blocks.Append({std::make_shared<const Paragraph>(std::move(piece))});
+  }
+  if (part.blocks.back().table) part.blocks.Append({EmptyParagraph()});
+  return part;
+}
+
 class PrintJob {
  public:
   PrintJob(DocumentWindow& document, ZDC printer, uint32_t firstPage, std::function<bool(uint32_t)> progress)
