@@ -3,7 +3,7 @@
 // the current names of their items.
 #pragma once
 
-#include "controls/document/text/record_to_token_converter.h"
+#include "controls/document/text/token_sink.h"
 #include "manager/tav.h"
 
 namespace document {

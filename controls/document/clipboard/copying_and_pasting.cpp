@@ -9,6 +9,7 @@
 #include "controls/document/editor/record_serialization.h"
 #include "controls/document/editor/strings.enu.h"
 #include "controls/document/editor/text_insertion_and_deletion.h"
+#include "controls/document/text/record_to_token_converter.h"
 #include "controls/document/text/token_to_record_converter.h"
 #include "platform/code_page.h"
 #include "query/tokens.h"

@@ -2,6 +2,8 @@
 
 #include <variant>
 
+#include "controls/document/text/token_definitions.h"
+
 namespace document {
 namespace {
 

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "controls/document/clipboard/style_and_field_serialization.h"
-#include "controls/document/text/record_to_token_converter.h"
+#include "controls/document/text/token_sink.h"
 
 namespace document {
 

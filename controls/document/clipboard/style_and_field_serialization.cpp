@@ -2,6 +2,7 @@
 
 #include "controls/document/clipboard/style_and_field_type_table.h"
 #include "controls/document/editor/record_serialization.h"
+#include "controls/document/text/token_definitions.h"
 
 namespace document {
 

@@ -1,5 +1,6 @@
 #include "controls/document/editor/record_serialization.h"
 
+#include "controls/document/text/record_to_token_converter.h"
 #include "controls/document/view/record_reader.h"
 #include "controls/errors/exceptions_and_error_codes.h"
 

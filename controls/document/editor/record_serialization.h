@@ -3,7 +3,7 @@
 #pragma once
 
 #include "controls/document/text/formatted_record_text.h"
-#include "controls/document/text/record_to_token_converter.h"
+#include "controls/document/text/token_sink.h"
 #include "manager/tav.h"
 
 namespace document {

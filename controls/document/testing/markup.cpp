@@ -6,6 +6,7 @@
 #include "common/exception.h"
 #include "common/record_text_parser.h"
 #include "common/record_text_serializer.h"
+#include "controls/document/text/record_to_token_converter.h"
 #include "controls/document/text/token_to_record_converter.h"
 
 namespace document {

@@ -20,7 +20,7 @@
 #include <string_view>
 
 #include "controls/document/text/formatted_record_text.h"
-#include "controls/document/text/record_to_token_converter.h"
+#include "controls/document/text/token_sink.h"
 
 namespace document {
 

@@ -1,6 +1,7 @@
 // Tests keyboard and mouse input, and the functions that describe the selection.
 #include "common/test_message_matching.h"
 #include "controls/document/tests/document_test.h"
+#include "controls/document/text/token_definitions.h"
 #include "controls/errors/strings.enu.h"
 #include "platform/desk/testing/announcement_recorder.h"
 

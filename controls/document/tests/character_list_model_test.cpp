@@ -1,6 +1,7 @@
 // Makes random edits and compares the result with a simple model of the text: a list of characters, each of
 // which has all its attributes.
 #include "controls/document/tests/editing_test.h"
+#include "controls/document/text/record_to_token_converter.h"
 #include "platform/test_process.h"
 
 namespace document {

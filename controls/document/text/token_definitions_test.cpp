@@ -6,6 +6,7 @@
 #include "controls/document/testing/markup.h"
 #include "controls/document/testing/record_description.h"
 #include "controls/document/text/format_override_removal.h"
+#include "controls/document/text/record_to_token_converter.h"
 #include "controls/document/text/token_to_record_converter.h"
 
 namespace document {
