@@ -3,7 +3,6 @@
 #include "dialogs/links/link_target_dialogs.enu.h"
 #include "dialogs/rename_dialog.h"
 #include "platform/desk/window.h"
-#include "uikit/dialog/message_box_wait_cursor_and_drag_outline.h"
 
 namespace dialogs {
 

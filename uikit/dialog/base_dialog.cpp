@@ -6,8 +6,8 @@
 #include "platform/desk/window.h"
 #include "uikit/base/help_topic_display.h"
 #include "uikit/dialog/length_field.h"
-#include "uikit/dialog/message_box_wait_cursor_and_drag_outline.h"
 #include "uikit/dialog/strings.enu.h"
+#include "uikit/dialog/wait_cursor_and_drag_outline.h"
 
 namespace uikit {
 namespace {
@@ -220,6 +220,11 @@ intptr_t CZRPage::OnMessage(uint32_t message, uintptr_t, intptr_t) {
   if (message == kPageLeaving) return OnLeave() ? 0 : kRefuse;
   if (message == kPageApply) return OnApply() ? 0 : kRefuse;
   return 0;
+}
+
+int SMessageBox(ZWND owner, std::string_view format, std::string_view caption, uint32_t style,
+                std::initializer_list<common::Insert> inserts) {
+  return desk::Dlg_MessageBox(owner, common::FormatPrintf(format, inserts), caption, style);
 }
 
 }  // namespace uikit

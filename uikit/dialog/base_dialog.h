@@ -156,4 +156,10 @@ class CZRPage : public CZRDialog {
   void SetChanged(bool changed = true) { desk::Sheet_SetChanged(Window(), changed); }
 };
 
+// Shows a message box (platform/desk/common_dialogs.h). `format` may contain "%s" and "%d", and must be a
+// literal or a text from the resources. Pass names, paths and error messages as `inserts`, because they could
+// contain a "%" themselves.
+int SMessageBox(ZWND owner, std::string_view format, std::string_view caption, uint32_t style,
+                std::initializer_list<common::Insert> inserts = {});
+
 }  // namespace uikit

@@ -9,7 +9,7 @@
 #include "platform/desk/common_dialogs.h"
 #include "platform/desk/window.h"
 #include "platform/library_loading.h"
-#include "uikit/dialog/message_box_wait_cursor_and_drag_outline.h"
+#include "uikit/dialog/base_dialog.h"
 
 namespace uikit {
 namespace {

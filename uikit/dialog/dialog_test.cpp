@@ -7,8 +7,8 @@
 #include "platform/test_listener.h"
 #include "uikit/base/help_topic_display.h"
 #include "uikit/dialog/common_dialogs.h"
-#include "uikit/dialog/message_box_wait_cursor_and_drag_outline.h"
 #include "uikit/dialog/testing/margins_dialog.h"
+#include "uikit/dialog/wait_cursor_and_drag_outline.h"
 
 namespace uikit {
 namespace {

@@ -3,7 +3,7 @@
 #include "filters/kit/session.h"
 #include "uikit/base/help_topic_display.h"
 #include "uikit/base/locale_resources.h"
-#include "uikit/dialog/message_box_wait_cursor_and_drag_outline.h"
+#include "uikit/dialog/wait_cursor_and_drag_outline.h"
 
 namespace framework {
 

@@ -6,7 +6,7 @@
 #include "reader/editing/format_dialog_pages/pages.enu.h"
 #include "reader/editing/formats/spin_box_steps.h"
 #include "uikit/base/obj.h"
-#include "uikit/dialog/message_box_wait_cursor_and_drag_outline.h"
+#include "uikit/dialog/wait_cursor_and_drag_outline.h"
 
 namespace reader {
 namespace {

@@ -4,7 +4,7 @@
 #include "reader/editing/format_dialog_pages/pages.enu.h"
 #include "reader/editing/format_preview/format_sample_window.h"
 #include "reader/editing/formats/spin_box_steps.h"
-#include "uikit/dialog/message_box_wait_cursor_and_drag_outline.h"
+#include "uikit/dialog/base_dialog.h"
 
 namespace reader {
 namespace {

@@ -3,7 +3,7 @@
 #include "reader/editing/format_dialogs/selected_text_formatter.h"
 #include "reader/editing/format_dialogs/sheets.enu.h"
 #include "reader/editing/format_dialogs/text_and_table_format_dialogs.h"
-#include "uikit/dialog/message_box_wait_cursor_and_drag_outline.h"
+#include "uikit/dialog/base_dialog.h"
 #include "uikit/error/current_error.h"
 
 namespace reader {

@@ -4,7 +4,6 @@
 #include "manager/infobase_rollback_api.h"
 #include "platform/desk/window.h"
 #include "reader/editing/named_items/style_and_bookmark_dialogs.enu.h"
-#include "uikit/dialog/message_box_wait_cursor_and_drag_outline.h"
 
 namespace reader {
 namespace {

@@ -2,7 +2,7 @@
 
 #include "reader/editing/proofing/proofing.enu.h"
 #include "reader/editing/proofing/text_search_dialog_base.h"
-#include "uikit/dialog/message_box_wait_cursor_and_drag_outline.h"
+#include "uikit/dialog/wait_cursor_and_drag_outline.h"
 
 namespace reader {
 namespace {

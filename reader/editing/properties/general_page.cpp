@@ -12,7 +12,7 @@
 #include "reader/editing/properties/properties.enu.h"
 #include "reader/shell/resources/frame.enu.h"
 #include "reader/view/links/strings.enu.h"
-#include "uikit/dialog/message_box_wait_cursor_and_drag_outline.h"
+#include "uikit/dialog/wait_cursor_and_drag_outline.h"
 #include "uikit/error/current_error.h"
 
 namespace reader {

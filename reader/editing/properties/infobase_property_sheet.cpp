@@ -10,7 +10,7 @@
 #include "reader/editing/properties/infobase_property_pages.h"
 #include "reader/editing/properties/properties.enu.h"
 #include "uikit/base/infobase_title_and_path.h"
-#include "uikit/dialog/message_box_wait_cursor_and_drag_outline.h"
+#include "uikit/dialog/base_dialog.h"
 
 namespace reader {
 

@@ -11,7 +11,7 @@
 #include "reader/editing/properties/properties.enu.h"
 #include "reader/editing/style_list/style_list.h"
 #include "uikit/base/help_topic_display.h"
-#include "uikit/dialog/message_box_wait_cursor_and_drag_outline.h"
+#include "uikit/dialog/base_dialog.h"
 
 namespace reader {
 namespace {

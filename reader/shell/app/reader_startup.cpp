@@ -26,7 +26,7 @@
 #include "uikit/base/help_topic_display.h"
 #include "uikit/base/locale_resources.h"
 #include "uikit/commands/command_manager.h"
-#include "uikit/dialog/message_box_wait_cursor_and_drag_outline.h"
+#include "uikit/dialog/wait_cursor_and_drag_outline.h"
 #include "uikit/error/current_error.h"
 
 namespace reader::shell {

@@ -6,7 +6,7 @@
 #include "platform/desk/window.h"
 #include "reader/shell/toolbars/command_icons.h"
 #include "reader/shell/toolbars/toolbar_units.h"
-#include "uikit/dialog/message_box_wait_cursor_and_drag_outline.h"
+#include "uikit/dialog/wait_cursor_and_drag_outline.h"
 
 namespace reader::shell {
 namespace {

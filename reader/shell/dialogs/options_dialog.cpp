@@ -7,8 +7,8 @@
 #include "reader/shell/dialogs/options_dialog_getters_and_setters.h"
 #include "reader/shell/dialogs/strings.enu.h"
 #include "uikit/base/file_filters_and_extensions.h"
+#include "uikit/dialog/base_dialog.h"
 #include "uikit/dialog/common_dialogs.h"
-#include "uikit/dialog/message_box_wait_cursor_and_drag_outline.h"
 
 namespace reader::shell {
 namespace {

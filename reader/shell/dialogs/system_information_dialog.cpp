@@ -8,7 +8,7 @@
 #include "reader/shell/dialogs/strings.enu.h"
 #include "reader/shell/extensions/extension_manager.h"
 #include "reader/shell/main_window_api.h"
-#include "uikit/dialog/message_box_wait_cursor_and_drag_outline.h"
+#include "uikit/dialog/base_dialog.h"
 
 // The library with the import and export filters is only loaded when the user wants to see the filters. So
 // its functions have to be found by name.

@@ -6,7 +6,6 @@
 #include "reader/shell/dialogs/strings.enu.h"
 #include "reader/shell/frame/main_window_state.h"
 #include "uikit/dialog/base_dialog.h"
-#include "uikit/dialog/message_box_wait_cursor_and_drag_outline.h"
 
 namespace reader::shell {
 namespace {

@@ -2,7 +2,7 @@
 #include "platform/desk/keys.h"
 #include "platform/desk/window.h"
 #include "reader/shell/toolbars/toolbar_manager.h"
-#include "uikit/dialog/message_box_wait_cursor_and_drag_outline.h"
+#include "uikit/dialog/wait_cursor_and_drag_outline.h"
 
 namespace reader::shell {
 

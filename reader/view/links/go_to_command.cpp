@@ -11,7 +11,7 @@
 #include "reader/view/links/link.h"
 #include "reader/view/links/strings.enu.h"
 #include "uikit/dialog/base_dialog.h"
-#include "uikit/dialog/message_box_wait_cursor_and_drag_outline.h"
+#include "uikit/dialog/wait_cursor_and_drag_outline.h"
 #include "uikit/error/current_error.h"
 
 namespace reader {

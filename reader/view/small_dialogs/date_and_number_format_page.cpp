@@ -1,7 +1,6 @@
 #include "reader/view/small_dialogs/date_and_number_format_page.h"
 
 #include "reader/view/small_dialogs/strings.enu.h"
-#include "uikit/dialog/message_box_wait_cursor_and_drag_outline.h"
 
 namespace reader {
 namespace {

@@ -12,7 +12,7 @@
 #include "reader/view/toolbar/query_boxes.h"
 #include "reader/view/window/view_window.h"
 #include "uikit/base/locale_resources.h"
-#include "uikit/dialog/message_box_wait_cursor_and_drag_outline.h"
+#include "uikit/dialog/wait_cursor_and_drag_outline.h"
 #include "uikit/error/current_error.h"
 
 namespace reader {

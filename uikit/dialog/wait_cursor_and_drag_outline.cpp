@@ -1,16 +1,10 @@
-#include "uikit/dialog/message_box_wait_cursor_and_drag_outline.h"
+#include "uikit/dialog/wait_cursor_and_drag_outline.h"
 
-#include "platform/desk/common_dialogs.h"
 #include "platform/desk/desktop.h"
 #include "platform/desk/loop.h"
 #include "platform/desk/window.h"
 
 namespace uikit {
-
-int SMessageBox(ZWND owner, std::string_view format, std::string_view caption, uint32_t style,
-                std::initializer_list<common::Insert> inserts) {
-  return desk::Dlg_MessageBox(owner, common::FormatPrintf(format, inserts), caption, style);
-}
 
 std::string GetIntegerFormat(int64_t value) {
   return desk::Desk_FormatGroupedNumber(value);
