@@ -11,7 +11,7 @@
 #include <fstream>
 
 #include "controls/document/testing/sample_infobase.h"
-#include "controls/document_editing.h"
+#include "controls/document_editing_api.h"
 #include "platform/desk/desktop.h"
 #include "platform/desk/window.h"
 #include "sample_texts.h"

@@ -8,7 +8,7 @@
 #include <filesystem>
 
 #include "controls/document/testing/sample_infobase.h"
-#include "controls/document_editing.h"
+#include "controls/document_editing_api.h"
 #include "painted_time.h"
 #include "platform/desk/desktop.h"
 #include "platform/desk/window.h"

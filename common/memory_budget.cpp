@@ -5,7 +5,7 @@
 #include <charconv>
 
 #include "platform/memory_limits_and_tuning.h"
-#include "platform/settings.h"
+#include "platform/user_and_machine_settings.h"
 
 namespace common {
 namespace {

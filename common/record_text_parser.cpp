@@ -5,7 +5,7 @@
 #include <utility>
 
 #include "common/exception.h"
-#include "common/popup_text_in_records.h"
+#include "common/popup_sections_in_record_text.h"
 #include "common/record_text_token_table.h"
 #include "common/text_attribute_serialization.h"
 #include "language/enu/strings.h"

@@ -5,7 +5,7 @@
 
 #include "common/ascii_case.h"
 #include "common/exception.h"
-#include "common/popup_text_in_records.h"
+#include "common/popup_sections_in_record_text.h"
 #include "common/record_text_token_table.h"
 #include "common/text_attribute_serialization.h"
 #include "common/unique_id_compression.h"

@@ -12,7 +12,7 @@
 #include <string_view>
 #include <vector>
 
-#include "platform/settings.h"
+#include "platform/user_and_machine_settings.h"
 
 namespace common {
 
@@ -67,8 +67,8 @@ class CRegistryIterator {
 // If the path is under "Software\Brixa", returns it with the name from "Brixa4.PRX" instead of "Brixa".
 // Returns other paths unchanged.
 std::string ReplaceProductName(std::string_view optionPath);
-// Converts a path to a key for platform/settings.h. This includes replacing "Brixa", splitting the path at
-// its backslashes and escaping the names.
+// Converts a path to a key for platform/user_and_machine_settings.h. This includes replacing "Brixa",
+// splitting the path at its backslashes and escaping the names.
 platform::SettingsKey MakeOptionKey(std::string_view path);
 
 // Entries in the settings files that begin with these characters aren't options. Escaped option names never

@@ -25,7 +25,7 @@
 #include "platform/file_replacement.h"
 #include "platform/path.h"
 #include "platform/random_bytes.h"
-#include "platform/settings.h"
+#include "platform/user_and_machine_settings.h"
 
 namespace platform {
 namespace {

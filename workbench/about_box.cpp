@@ -1,7 +1,7 @@
 #include "workbench/about_box.h"
 
-#include "workbench/commands.h"
 #include "workbench/dialog.h"
+#include "workbench/menu_and_toolbar_commands.h"
 #include "workbench/program_texts_and_help.h"
 #include "workbench/strings.enu.h"
 

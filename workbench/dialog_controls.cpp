@@ -4,7 +4,7 @@
 
 #include "platform/desk/qt_interop.h"
 #include "uikit/base/file_filters_and_extensions.h"
-#include "workbench/commands.h"
+#include "workbench/menu_and_toolbar_commands.h"
 #include "workbench/program_texts_and_help.h"
 
 namespace workbench {

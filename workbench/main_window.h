@@ -9,9 +9,9 @@
 #include <vector>
 
 #include "uikit/base/key.h"
-#include "workbench/commands.h"
 #include "workbench/documents/document_base.h"
 #include "workbench/documents/recent_files.h"
+#include "workbench/menu_and_toolbar_commands.h"
 #include "workbench/program_startup.h"
 
 class QMdiArea;

@@ -1,7 +1,7 @@
 // Opens infobases and shortcuts in which an attacker has put the names of other files, programs and servers.
 // Follows every link, edits, saves and exports the infobases, and builds new ones from the result. None of
 // this may change other files, start a program or contact a server.
-#include "controls/document_editing.h"
+#include "controls/document_editing_api.h"
 #include "engine/model/storage_callback_registration.h"
 #include "engine/storage/infobase_file/page_file_transaction.h"
 #include "filters/filter_framework_interface.h"

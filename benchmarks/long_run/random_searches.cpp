@@ -5,7 +5,7 @@
 #include "../time_limit.h"
 #include "controls/document/testing/record_description.h"
 #include "controls/document/text/token_to_record_converter.h"
-#include "controls/document_editing.h"
+#include "controls/document_editing_api.h"
 #include "reader/view/tests/view_fixture.h"
 #include "user_process.h"
 

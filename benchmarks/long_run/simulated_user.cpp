@@ -14,7 +14,7 @@
 #include "common/test_message_matching.h"
 #include "controls/document/testing/record_description.h"
 #include "controls/document/text/token_to_record_converter.h"
-#include "controls/document_editing.h"
+#include "controls/document_editing_api.h"
 #include "filters/filter_framework_interface.h"
 #include "platform/desk/clipboard.h"
 #include "platform/desk/qt_interop.h"

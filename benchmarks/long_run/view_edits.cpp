@@ -13,7 +13,7 @@
 #include "controls/document/testing/record_description.h"
 #include "controls/document/testing/sample_infobase.h"
 #include "controls/document/text/token_to_record_converter.h"
-#include "controls/document_editing.h"
+#include "controls/document_editing_api.h"
 #include "platform/desk/testing/ui_driver.h"
 #include "platform/test_process.h"
 #include "user_process.h"

@@ -1,4 +1,4 @@
-#include "controls/embedded_files.h"
+#include "controls/embedded_file_opening_api.h"
 
 #include <fstream>
 

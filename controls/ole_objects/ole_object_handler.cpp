@@ -6,7 +6,7 @@
 
 #include "controls/base/embedded_object_handlers.h"
 #include "controls/base/library_startup.h"
-#include "controls/embedded_files.h"
+#include "controls/embedded_file_opening_api.h"
 #include "controls/errors/exceptions_and_error_codes.h"
 #include "controls/ole_objects/object_picture.h"
 #include "controls/ole_objects/strings.enu.h"

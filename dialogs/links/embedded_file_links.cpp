@@ -9,7 +9,7 @@
 
 #include "common/cryptography.h"
 #include "common/infobase_locator.h"
-#include "controls/embedded_files.h"
+#include "controls/embedded_file_opening_api.h"
 #include "dialogs/links/link_target_dialogs.enu.h"
 #include "dialogs/links/linked_infobase_lookup.h"
 #include "dialogs/links/mime_type_lookup.h"

@@ -8,7 +8,7 @@
 #include <filesystem>
 
 #include "controls/document/testing/sample_infobase.h"
-#include "controls/document_editing.h"
+#include "controls/document_editing_api.h"
 #include "platform/desk/dialog.h"
 #include "platform/desk/testing/ui_driver.h"
 #include "uikit/base/locale_resources.h"

@@ -6,7 +6,7 @@
 #include "engine/model/multi_user_edit_locking.h"
 #include "engine/model/name_and_id_validation.h"
 #include "engine/model/not_found_and_duplicate_name_errors.h"
-#include "engine/model/style_object_and_property_storage.h"
+#include "engine/model/style_and_property_storage.h"
 #include "engine/storage/database_items/item_iterator.h"
 #include "language/enu/strings.h"
 

@@ -3,7 +3,7 @@
 #include <fstream>
 #include <random>
 
-#include "engine/model/style_object_and_property_storage.h"
+#include "engine/model/style_and_property_storage.h"
 #include "engine/model/test_definitions.h"
 #include "platform/file.h"
 

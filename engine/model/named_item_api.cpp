@@ -12,7 +12,7 @@
 #include "engine/model/index_refresh.h"
 #include "engine/model/name_and_id_validation.h"
 #include "engine/model/name_and_search_word_lists.h"
-#include "engine/model/style_object_and_property_storage.h"
+#include "engine/model/style_and_property_storage.h"
 #include "engine/model/table_of_contents.h"
 #include "engine/storage/database_items/record_sets_merged_with_master.h"
 #include "language/enu/strings.h"

@@ -3,15 +3,15 @@
 #include "engine/model/api_call_locking_and_rollback.h"
 #include "engine/model/global_engine_lock.h"
 #include "engine/model/heading_levels.h"
-#include "engine/model/new_record_position_assigner.h"
+#include "engine/model/record_position_reservation.h"
 #include "engine/model/records.h"
 #include "language/enu/strings.h"
 
 using common::CException;
 using engine::Binder;
 using engine::CInfobase;
-using engine::NewRecordPositionAssigner;
 using engine::OpenRecords;
+using engine::RecordPositionReservation;
 using engine::RunForChanging;
 using engine::RunForReading;
 
@@ -98,7 +98,7 @@ int32_t Srv_CloseRecord(tagSRVRECORD* record, const tagTAVID* level, tagTAVID* i
                         char* error) {
   if (record && !keep) {
     RunForReading(&record->infobase, nullptr, nullptr,
-                  [](CInfobase& infobase) { infobase.Get<NewRecordPositionAssigner>().ResetNeighbors(); });
+                  [](CInfobase& infobase) { infobase.Get<RecordPositionReservation>().ResetNeighbors(); });
     Free(record);
     return TAV_OK;
   }

@@ -9,8 +9,8 @@
 #include "engine/model/heading_text_lists.h"
 #include "engine/model/headings.h"
 #include "engine/model/multi_user_edit_locking.h"
-#include "engine/model/new_record_position_assigner.h"
 #include "engine/model/not_found_and_duplicate_name_errors.h"
+#include "engine/model/record_position_reservation.h"
 #include "engine/model/record_text_loading.h"
 #include "engine/model/stored_compression_table.h"
 #include "engine/storage/database_items/changed_record_sets.h"
@@ -162,7 +162,7 @@ tagSRVRECORD& OpenRecords::Create(tagSRVPAGE* page, const STAVID& predecessor, c
   CBRecord record;
   record.position = FindFormerPosition(page, predecessor, preferredId);
   const bool isRestored = !record.position.Empty();
-  auto& places = infobase_.Get<NewRecordPositionAssigner>();
+  auto& places = infobase_.Get<RecordPositionReservation>();
   if (isRestored) {
     places.ResetNeighbors();
   } else {
@@ -312,7 +312,7 @@ CBRecord OpenRecords::Store(tagSRVRECORD& openRecord, const STAVID& level, const
   if (!openRecord.isIdFixed && !IsNone(preferredId) && !IsIdTaken(preferredId) &&
       LockId(infobase_, preferredId) && !IsIdTaken(preferredId)) {
     record.id = ChooseRecordId(preferredId);
-    infobase_.Get<NewRecordPositionAssigner>().ReplaceLastId(openRecord.record.id, record.id);
+    infobase_.Get<RecordPositionReservation>().ReplaceLastId(openRecord.record.id, record.id);
   }
   if (openRecord.isNew && infobase_.IsShadow()) {
     if (openRecord.isRestored)
@@ -369,7 +369,7 @@ void DeleteRecord(CInfobase& infobase, CBRecord record) {
   RemoveFromReconciledSet(infobase, record.position);
   infobase.Get<Headings>().UpdateLevelHierarchy(record, {});
   storage::Remove(work, record);
-  infobase.Get<NewRecordPositionAssigner>().ResetAfterRemoval();
+  infobase.Get<RecordPositionReservation>().ResetAfterRemoval();
   ClearCachedSets(infobase);
 }
 

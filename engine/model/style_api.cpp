@@ -8,7 +8,7 @@
 #include "engine/model/fields_and_bookmarks.h"
 #include "engine/model/name_and_id_validation.h"
 #include "engine/model/not_found_and_duplicate_name_errors.h"
-#include "engine/model/style_object_and_property_storage.h"
+#include "engine/model/style_and_property_storage.h"
 #include "language/enu/strings.h"
 
 using engine::CInfobase;

@@ -2,7 +2,7 @@
 #include "common/exception.h"
 #include "engine/model/api_call_locking_and_rollback.h"
 #include "engine/reconcile/reader_note_reconciliation.h"
-#include "engine/retrieval/api_handles.h"
+#include "engine/retrieval/binder_and_page_handles.h"
 #include "language/enu/strings.h"
 
 using engine::CInfobase;

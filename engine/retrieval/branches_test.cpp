@@ -3,7 +3,7 @@
 #include <random>
 #include <ranges>
 
-#include "engine/retrieval/api_handles.h"
+#include "engine/retrieval/binder_and_page_handles.h"
 #include "engine/retrieval/search_result_record_sets.h"
 #include "engine/retrieval/test_pages.h"
 #include "platform/test_seed.h"

@@ -2,7 +2,7 @@
 #include "common/exception.h"
 #include "engine/model/api_call_locking_and_rollback.h"
 #include "engine/model/index_refresh.h"
-#include "engine/retrieval/api_handles.h"
+#include "engine/retrieval/binder_and_page_handles.h"
 #include "engine/retrieval/process_query.h"
 #include "language/enu/strings.h"
 

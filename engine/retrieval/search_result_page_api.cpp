@@ -15,7 +15,7 @@
 #include "engine/model/global_engine_state.h"
 #include "engine/model/headings.h"
 #include "engine/model/records.h"
-#include "engine/retrieval/api_handles.h"
+#include "engine/retrieval/binder_and_page_handles.h"
 #include "engine/retrieval/record_and_heading_sets.h"
 #include "engine/retrieval/search_result_record_sets.h"
 #include "language/enu/strings.h"

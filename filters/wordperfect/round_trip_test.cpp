@@ -8,10 +8,10 @@
 #include "filters/kit/testing/filter_fixture.h"
 #include "filters/wordperfect/testing/random_codes.h"
 #include "filters/wordperfect/testing/sample_documents.h"
+#include "filters/wordperfect/wp5/export_filter.h"
 #include "filters/wordperfect/wp5/import_filter.h"
-#include "filters/wordperfect/wp5/writer.h"
+#include "filters/wordperfect/wp6/export_filter.h"
 #include "filters/wordperfect/wp6/import_filter.h"
-#include "filters/wordperfect/wp6/writer.h"
 #include "platform/code_page.h"
 
 namespace wp::test {

@@ -3,10 +3,10 @@
 #include "filters/kit/testing/filter_fixture.h"
 #include "filters/wordperfect/testing/sample_documents.h"
 #include "filters/wordperfect/wordperfect.enu.h"
+#include "filters/wordperfect/wp5/export_filter.h"
 #include "filters/wordperfect/wp5/import_filter.h"
-#include "filters/wordperfect/wp5/writer.h"
+#include "filters/wordperfect/wp6/export_filter.h"
 #include "filters/wordperfect/wp6/import_filter.h"
-#include "filters/wordperfect/wp6/writer.h"
 
 namespace wp::test {
 namespace {

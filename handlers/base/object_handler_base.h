@@ -78,7 +78,7 @@ class ObjectHandlerBase {
 };
 
 // Creates objects from the clipboard. Implemented by all handlers whose library is built with
-// api/pasting.cpp.
+// api/clipboard_pasting.cpp.
 class Paster {
  public:
   // Reports whether the clipboard contains a picture in this format. If `format` is 0, any format that this

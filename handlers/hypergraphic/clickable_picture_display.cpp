@@ -3,7 +3,7 @@
 #include <set>
 
 #include "handlers/hypergraphic/links/link_editor_parameters.h"
-#include "handlers/hypergraphic/reader_program_extension.h"
+#include "handlers/hypergraphic/reader_command_access.h"
 #include "handlers/hypergraphic/storage/stored_hypergraphic.h"
 #include "handlers/strings.enu.h"
 #include "platform/desk/messages.h"

@@ -4,7 +4,7 @@
 
 #include "handlers/base/image_file_conversion.h"
 #include "handlers/hypergraphic/clickable_picture_display.h"
-#include "handlers/hypergraphic/reader_program_extension.h"
+#include "handlers/hypergraphic/reader_command_access.h"
 #include "handlers/hypergraphic/storage/hypergraphic_file.h"
 #include "handlers/hypergraphic/storage/stored_hypergraphic.h"
 #include "handlers/strings.enu.h"

@@ -5,8 +5,8 @@
 
 #include "common/exception.h"
 #include "common/registry_options.h"
-#include "platform/settings.h"
 #include "platform/test_folder.h"
+#include "platform/user_and_machine_settings.h"
 
 namespace binding {
 namespace {

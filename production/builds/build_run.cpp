@@ -17,7 +17,7 @@
 #include "production/base/infobase_and_filter_session.h"
 #include "production/base/path_resolution.h"
 #include "production/base/preferences.h"
-#include "production/builds/reader_notes_file_search.h"
+#include "production/builds/reader_notes_file_finder.h"
 #include "production/projects/infobase_to_project_map.h"
 #include "production/resources/messages.enu.h"
 #include "uikit/base/locale_resources.h"

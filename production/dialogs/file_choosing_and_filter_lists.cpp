@@ -12,7 +12,7 @@
 #include "production/base/preferences.h"
 #include "production/resources/windows.enu.h"
 #include "uikit/base/file_filters_and_extensions.h"
-#include "workbench/commands.h"
+#include "workbench/menu_and_toolbar_commands.h"
 
 namespace production {
 namespace {

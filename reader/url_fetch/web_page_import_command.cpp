@@ -3,7 +3,7 @@
 #include <utility>
 
 #include "controls/document.h"
-#include "controls/document_editing.h"
+#include "controls/document_editing_api.h"
 #include "filters/kit/messages.h"
 #include "filters/kit/url_parsing.h"
 #include "platform/code_page.h"

@@ -18,7 +18,7 @@
 
 #include "common/ascii_case.h"
 #include "common/registry_options.h"
-#include "platform/settings.h"
+#include "platform/user_and_machine_settings.h"
 
 namespace uikit {
 

@@ -8,8 +8,8 @@
 
 #include "common/ascii_case.h"
 #include "common/registry_options.h"
-#include "platform/settings.h"
 #include "platform/test_folder.h"
+#include "platform/user_and_machine_settings.h"
 
 namespace uikit {
 namespace {

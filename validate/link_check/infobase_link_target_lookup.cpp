@@ -6,7 +6,7 @@
 #include "platform/mixed_text.h"
 #include "platform/path.h"
 #include "platform/paths_from_other_systems.h"
-#include "platform/settings.h"
+#include "platform/user_and_machine_settings.h"
 #include "validate/validate.enu.h"
 
 namespace validate {

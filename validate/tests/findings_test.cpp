@@ -1,6 +1,6 @@
 // Tests which names and links the validator reports as bad.
 #include "fixture.h"
-#include "platform/settings.h"
+#include "platform/user_and_machine_settings.h"
 
 namespace validate {
 namespace {

@@ -4,7 +4,7 @@
 #include <functional>
 
 #include "common/exception.h"
-#include "controls/document_editing.h"
+#include "controls/document_editing_api.h"
 
 namespace document {
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "common/picture_size.h"
+#include "common/picture_size_calculation.h"
 
 namespace document {
 namespace {

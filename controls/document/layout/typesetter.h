@@ -11,7 +11,7 @@
 #include <string>
 #include <tuple>
 
-#include "common/picture_size.h"
+#include "common/picture_size_calculation.h"
 #include "controls/document/layout/style_and_level_formats.h"
 #include "platform/desk/font.h"
 

@@ -4,7 +4,7 @@
 #pragma once
 
 #include "controls/document/search/text_search.h"
-#include "controls/document_editing.h"
+#include "controls/document_editing_api.h"
 
 namespace document {
 

@@ -4,7 +4,7 @@
 
 #include "controls/document/editor/editor.h"
 #include "controls/document/search/searchable_text.h"
-#include "controls/document_editing.h"
+#include "controls/document_editing_api.h"
 
 namespace document {
 

@@ -5,7 +5,7 @@
 #include "controls/document/testing/record_description.h"
 #include "controls/document/tests/document_test.h"
 #include "controls/document/text/token_to_record_converter.h"
-#include "controls/document_editing.h"
+#include "controls/document_editing_api.h"
 
 namespace document {
 

@@ -6,7 +6,7 @@
 #include "common/test_message_matching.h"
 #include "controls/document/printing/strings.enu.h"
 #include "controls/document/tests/document_test.h"
-#include "controls/document_editing.h"
+#include "controls/document_editing_api.h"
 
 namespace document {
 namespace {

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "filters/framework/infobase/object_copying.h"
+#include "filters/framework/infobase/embedded_object_copying.h"
 #include "filters/framework/infobase/properties_and_name_lists.h"
 #include "filters/framework/infobase/strings.enu.h"
 
@@ -48,7 +48,7 @@ void FormattedTextExporter::SendContent() {
   if (hasCharFormat_) source_.SendCode(TF_CHARFORMAT, &kNoFormat);
 }
 
-void FormattedTextExporter::SendObjectText(InfobaseExportState& source, ObjectExporter& objects,
+void FormattedTextExporter::SendObjectText(InfobaseExportState& source, EmbeddedObjectExporter& objects,
                                            const tagTAVID& id, size_t depth) {
   std::string text;
   RecordContent content(RecordContent::Kind::kObject);
@@ -228,18 +228,18 @@ void FormattedTextExporter::SendObject(const tagTAVID& id, uintptr_t placement) 
     source_.host.LogFailure(0, msg::kObjectNotFound);
     return;
   }
-  const ObjectExporter::Kind kind = objects_.ExportObject(id, name.Text()).kind;
-  if (kind == ObjectExporter::Kind::kVersion31) {
+  const EmbeddedObjectExporter::Kind kind = objects_.ExportObject(id, name.Text()).kind;
+  if (kind == EmbeddedObjectExporter::Kind::kVersion31) {
     const std::string handler = objects_.GetHandlerName(id);
     const FLTOBJECTNAME named{.className = handler.c_str(), .name = name.Text()};
     source_.SendCode(TF_31_OBJECT, &named, placement);
-  } else if (kind == ObjectExporter::Kind::kClassObject) {
+  } else if (kind == EmbeddedObjectExporter::Kind::kClassObject) {
     const ItemName className(Tav_GetObjectClassA, source_.infobase, id);
     const FLTOBJECTNAME named{.className = className.Text(), .name = name.Text()};
     source_.SendCode(TF_CLASS_OBJECT, &named, placement);
-  } else if (kind != ObjectExporter::Kind::kNone) {
-    source_.SendCode(kind == ObjectExporter::Kind::kOle ? TF_OLE_OBJECT : TF_BRIXA_OBJECT, name.Text(),
-                     placement);
+  } else if (kind != EmbeddedObjectExporter::Kind::kNone) {
+    source_.SendCode(kind == EmbeddedObjectExporter::Kind::kOle ? TF_OLE_OBJECT : TF_BRIXA_OBJECT,
+                     name.Text(), placement);
   }
 }
 

@@ -4,8 +4,8 @@
 
 #include <optional>
 
+#include "filters/framework/infobase_reader/embedded_object_exporter.h"
 #include "filters/framework/infobase_reader/hidden_text_tracker.h"
-#include "filters/framework/infobase_reader/object_exporter.h"
 #include "filters/framework/infobase_reader/record_content.h"
 
 namespace framework::infobase {
@@ -13,8 +13,8 @@ namespace framework::infobase {
 class FormattedTextExporter {
  public:
   // `depth` is the number of popups and notes that surround the content. Headers and footers count as well.
-  FormattedTextExporter(InfobaseExportState& source, ObjectExporter& objects, const RecordContent& content,
-                        size_t depth = 0)
+  FormattedTextExporter(InfobaseExportState& source, EmbeddedObjectExporter& objects,
+                        const RecordContent& content, size_t depth = 0)
       : source_(source), objects_(objects), content_(content), depth_(depth) {
     // If the user may not export fields, text that is hidden by a field would become visible in the output.
     // So leave it out.
@@ -26,7 +26,7 @@ class FormattedTextExporter {
   void SendContent();
   // Sends the text of a header, footer or named popup. If the text is damaged, sends only the part that can
   // be read.
-  static void SendObjectText(InfobaseExportState& source, ObjectExporter& objects, const tagTAVID& id,
+  static void SendObjectText(InfobaseExportState& source, EmbeddedObjectExporter& objects, const tagTAVID& id,
                              size_t depth);
 
  private:
@@ -56,7 +56,7 @@ class FormattedTextExporter {
   bool LogDamagedItem(const char* itemType);
 
   InfobaseExportState& source_;
-  ObjectExporter& objects_;
+  EmbeddedObjectExporter& objects_;
   const RecordContent& content_;
   size_t depth_;
   std::optional<HiddenTextTracker> hidden_;  // exists only if hidden text is left out

@@ -124,11 +124,11 @@ bool FormattedTextExporter::BeginObjectLink(const LinkData& link, const char* st
   }
   const ItemName name(Tav_GetObjectNameA, source_.infobase, link.id);
   if (!name) return source_.host.LogFailure(false, msg::kInvalidObjectLink);
-  const ObjectExporter::Exported object = objects_.ExportObject(link.id, name.Text());
+  const EmbeddedObjectExporter::Exported object = objects_.ExportObject(link.id, name.Text());
   if (!object.IsAvailable()) return false;
   const std::string handler = source_.acceptsVersion31Objects ? objects_.GetHandlerName(link.id) : "";
   block.object = name.Text();
-  block.className = object.kind == ObjectExporter::Kind::kOle ? kOleClass : kHandlerObjectsClass;
+  block.className = object.kind == EmbeddedObjectExporter::Kind::kOle ? kOleClass : kHandlerObjectsClass;
   if (source_.acceptsVersion31Objects) block.className = handler.c_str();
   return source_.SendCode(TF_OBJECT_LINK, &block) == 0;
 }

@@ -1,7 +1,7 @@
 // Converts the tokens of an infobase's records to filter codes, one record at a time.
 #pragma once
 
-#include "filters/framework/infobase_reader/object_exporter.h"
+#include "filters/framework/infobase_reader/embedded_object_exporter.h"
 #include "filters/framework/infobase_reader/record_content.h"
 
 namespace framework::infobase {
@@ -58,7 +58,7 @@ class RecordExporter {
   void SendGroups();
 
   InfobaseExportState source_;
-  ObjectExporter objects_;
+  EmbeddedObjectExporter objects_;
   const Walk walk_;
   tagFLTPOSINFO position_;
   RecordContent record_{RecordContent::Kind::kRecord};

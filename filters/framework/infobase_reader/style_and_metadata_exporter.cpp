@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "common/byte_reader_and_writer.h"
+#include "filters/framework/infobase/embedded_object_copying.h"
 #include "filters/framework/infobase/object_and_property_names.h"
-#include "filters/framework/infobase/object_copying.h"
 #include "filters/framework/infobase/strings.enu.h"
 #include "filters/framework/infobase_reader/formatted_text_exporter.h"
 #include "platform/code_page.h"
@@ -240,7 +240,7 @@ void StyleAndMetadataExporter::SendTitlePage() {
   const tagTAVID id = ReadId(bytes);
   const std::optional<ExportedObject> page = ExportObject(id);
   if (!page) return;
-  if (page->kind == ObjectExporter::Kind::kVersion31) {
+  if (page->kind == EmbeddedObjectExporter::Kind::kVersion31) {
     const std::string handler = objects_.GetHandlerName(id);
     const FLTOBJECTNAME named{.className = handler.c_str(), .name = page->name.Text()};
     source_.SendCode(TF_31_TITLE_PAGE, &named);
@@ -272,8 +272,9 @@ std::optional<StyleAndMetadataExporter::ExportedObject> StyleAndMetadataExporter
     source_.host.LogFailure(0, msg::kObjectNotFound);
     return std::nullopt;
   }
-  const ObjectExporter::Kind kind = objects_.ExportObject(id, name.Text()).kind;
-  return kind == ObjectExporter::Kind::kNone ? std::nullopt : std::optional(ExportedObject{name, kind});
+  const EmbeddedObjectExporter::Kind kind = objects_.ExportObject(id, name.Text()).kind;
+  return kind == EmbeddedObjectExporter::Kind::kNone ? std::nullopt
+                                                     : std::optional(ExportedObject{name, kind});
 }
 
 void StyleAndMetadataExporter::SendNamedPopups() {

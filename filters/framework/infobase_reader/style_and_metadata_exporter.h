@@ -4,13 +4,13 @@
 #include <functional>
 
 #include "filters/framework/infobase/properties_and_name_lists.h"
-#include "filters/framework/infobase_reader/object_exporter.h"
+#include "filters/framework/infobase_reader/embedded_object_exporter.h"
 
 namespace framework::infobase {
 
 class StyleAndMetadataExporter {
  public:
-  StyleAndMetadataExporter(InfobaseExportState& source, ObjectExporter& objects)
+  StyleAndMetadataExporter(InfobaseExportState& source, EmbeddedObjectExporter& objects)
       : source_(source), objects_(objects), infobase_(source.infobase), properties_(source.infobase) {}
 
   struct Scope {
@@ -28,7 +28,7 @@ class StyleAndMetadataExporter {
  private:
   struct ExportedObject {
     ItemName name;
-    ObjectExporter::Kind kind;
+    EmbeddedObjectExporter::Kind kind;
   };
   using GetId = decltype(&Tav_GetLevelIDA);
   // Calls `send` for each item, such as a style, that the iterator returns. Stops if `send` returns an error
@@ -53,7 +53,7 @@ class StyleAndMetadataExporter {
   void SendObjectText(const tagTAVID& id, TFCODE end);
 
   InfobaseExportState& source_;
-  ObjectExporter& objects_;
+  EmbeddedObjectExporter& objects_;
   tagTAV* infobase_;
   Properties properties_;
 };

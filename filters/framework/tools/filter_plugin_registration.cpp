@@ -27,7 +27,7 @@
 #include "filters/kit/option_string.h"
 #include "platform/library_loading.h"
 #include "platform/path.h"
-#include "platform/settings.h"
+#include "platform/user_and_machine_settings.h"
 
 using namespace framework;
 using flt::ToStringView;

@@ -6,7 +6,7 @@
 #include "filters/kit/recently_imported_urls.h"
 #include "platform/desk/property_sheet.h"
 #include "platform/desk/testing/ui_driver.h"
-#include "platform/settings.h"
+#include "platform/user_and_machine_settings.h"
 
 namespace framework {
 namespace {

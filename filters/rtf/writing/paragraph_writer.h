@@ -5,7 +5,7 @@
 // the previous group.
 #pragma once
 
-#include "common/picture_size.h"
+#include "common/picture_size_calculation.h"
 #include "filters/rtf/writing/style_sheet.h"
 #include "filters/rtf/writing/table.h"
 

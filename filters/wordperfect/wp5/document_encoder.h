@@ -23,7 +23,7 @@ class DocumentEncoder5 final : public DocumentEncoderBase {
     int32_t width, height;
   };
 
-  // Defined in writer.cpp:
+  // Defined in export_filter.cpp:
   std::optional<int32_t> ProcessSpecialCode(const flt::Code& code) override;
   void DefineStyle(Style& style) override;
   bool DefinePicture(const std::string& name, const Picture& picture) override;

@@ -1,7 +1,7 @@
 // The library `wp5x`, which contains the import and export filter for WordPerfect 5.
 #include "filters/wordperfect/wordperfect.enu.h"
+#include "filters/wordperfect/wp5/export_filter.h"
 #include "filters/wordperfect/wp5/import_filter.h"
-#include "filters/wordperfect/wp5/writer.h"
 
 constexpr tagFLTREGISTERTOOL kTools[] = {
     {FLTTYPE_FROM, "WP5x", "", msg::kWordPerfect5, msg::kWordPerfect5Files, "{Options:MergeLevels=1}"},

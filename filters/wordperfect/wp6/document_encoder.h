@@ -30,7 +30,7 @@ class DocumentEncoder6 final : public DocumentEncoderBase {
     int32_t width, height;
   };
 
-  // Defined in writer.cpp:
+  // Defined in export_filter.cpp:
   std::optional<int32_t> ProcessSpecialCode(const flt::Code& code) override;
   void WriteDocument(OutputBuffer& body) override;
   void WriteTab(ByteWriter& out, const tagTAVTAB& stop) override;

@@ -1,8 +1,8 @@
 // The library `wp6x`, which contains the import and export filter for WordPerfect 6 and later.
 #include "filters/text/text.enu.h"
 #include "filters/wordperfect/wordperfect.enu.h"
+#include "filters/wordperfect/wp6/export_filter.h"
 #include "filters/wordperfect/wp6/import_filter.h"
-#include "filters/wordperfect/wp6/writer.h"
 
 constexpr tagFLTREGISTERTOOL kTools[] = {
     {FLTTYPE_FROM, "Wp6x", "", msg::kWordPerfect6, msg::kAllFiles, "{Options:MergeLevels=1}"},

@@ -5,7 +5,7 @@
 // and the format of the paragraph may come after its text.
 #pragma once
 
-#include "common/picture_size.h"
+#include "common/picture_size_calculation.h"
 #include "filters/kit/footnote_mark_detection.h"
 #include "filters/wordperfect/writing/document_encoder_base.h"
 

@@ -1,6 +1,6 @@
 #include "reader/editing/commands/annotation_commands.h"
 
-#include "controls/document_editing.h"
+#include "controls/document_editing_api.h"
 #include "platform/desk/desktop.h"
 #include "reader/editing/commands/commands.enu.h"
 #include "reader/editing/commands/link_editing.h"

@@ -2,7 +2,7 @@
 // change that Undo would undo, and the actions (verbs) that the selected object supports.
 #include "reader/editing/commands/clipboard_commands.h"
 
-#include "controls/document_editing.h"
+#include "controls/document_editing_api.h"
 #include "platform/desk/common_dialogs.h"
 #include "platform/path.h"
 #include "reader/editing/commands/commands.enu.h"

@@ -1,6 +1,6 @@
 #include "reader/editing/commands/document_view_option_commands.h"
 
-#include "controls/document_editing.h"
+#include "controls/document_editing_api.h"
 #include "dialogs/rename_dialog.h"
 #include "reader/editing/commands/commands.enu.h"
 #include "reader/view/link_navigation.h"

@@ -1,6 +1,6 @@
 #include "reader/editing/commands/format_commands.h"
 
-#include "controls/document_editing.h"
+#include "controls/document_editing_api.h"
 
 namespace reader {
 namespace {

@@ -1,6 +1,6 @@
 #include "reader/editing/commands/format_dialog_commands.h"
 
-#include "controls/document_editing.h"
+#include "controls/document_editing_api.h"
 #include "reader/editing/format_dialogs/sheets.enu.h"
 #include "reader/editing/format_dialogs/text_and_table_format_dialogs.h"
 #include "reader/editing/named_items/style_and_bookmark_dialogs.h"

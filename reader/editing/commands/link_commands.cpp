@@ -1,6 +1,6 @@
 #include "reader/editing/commands/link_commands.h"
 
-#include "controls/document_editing.h"
+#include "controls/document_editing_api.h"
 #include "controls/picture_and_object_pane.h"
 #include "dialogs/links/link_target_dialogs.h"
 #include "dialogs/objects/object_manager_dialog.h"

@@ -1,6 +1,6 @@
 #include "reader/editing/commands/link_editing.h"
 
-#include "controls/document_editing.h"
+#include "controls/document_editing_api.h"
 #include "dialogs/links/popup_size.h"
 #include "reader/editing/commands/active_document_lookup.h"
 #include "reader/editing/commands/commands.enu.h"

@@ -1,6 +1,6 @@
 #include "reader/editing/commands/table_commands.h"
 
-#include "controls/document_editing.h"
+#include "controls/document_editing_api.h"
 
 namespace reader {
 namespace {

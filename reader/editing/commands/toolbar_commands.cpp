@@ -1,11 +1,11 @@
 #include "reader/editing/commands/toolbar_commands.h"
 
-#include "controls/document_editing.h"
+#include "controls/document_editing_api.h"
 #include "platform/code_page.h"
 #include "platform/desk/dialog.h"
 #include "platform/desk/window.h"
 #include "reader/editing/commands/annotation_commands.h"
-#include "reader/editing/formats/font_choice.h"
+#include "reader/editing/formats/font_name_and_size_formats.h"
 #include "reader/editing/highlighter_pen/highlighter_pen.h"
 #include "reader/editing/style_list/style_list.h"
 #include "reader/view/toolbar/toolbar_controls.h"

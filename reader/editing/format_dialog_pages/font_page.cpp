@@ -6,7 +6,7 @@
 #include "reader/editing/format_preview/color_drop_down_list.h"
 #include "reader/editing/format_preview/format_sample_window.h"
 #include "reader/editing/format_preview/samples.enu.h"
-#include "reader/editing/formats/font_choice.h"
+#include "reader/editing/formats/font_name_and_size_formats.h"
 #include "reader/editing/formats/spin_box_steps.h"
 
 namespace reader {

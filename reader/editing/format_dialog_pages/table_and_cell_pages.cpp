@@ -1,6 +1,6 @@
 #include "reader/editing/format_dialog_pages/table_and_cell_pages.h"
 
-#include "controls/document_editing.h"
+#include "controls/document_editing_api.h"
 #include "reader/editing/format_dialog_pages/pages.enu.h"
 #include "reader/editing/format_preview/format_sample_window.h"
 #include "reader/editing/formats/spin_box_steps.h"

@@ -1,7 +1,7 @@
 // Applies the changes from the pages of a dialog to the selection in a document window.
 #pragma once
 
-#include "controls/document_editing.h"
+#include "controls/document_editing_api.h"
 #include "reader/editing/borders/border_changes.h"
 #include "reader/editing/formats/format_change_tracker.h"
 

@@ -4,7 +4,7 @@
 #include <cstdlib>
 #include <cstring>
 
-#include "controls/document_editing.h"
+#include "controls/document_editing_api.h"
 #include "platform/desk/font.h"
 #include "platform/desk/window.h"
 #include "reader/editing/format_preview/samples.enu.h"

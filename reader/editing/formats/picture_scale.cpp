@@ -4,7 +4,7 @@
 #include <cstdlib>
 
 #include "common/mul_div.h"
-#include "common/picture_size.h"
+#include "common/picture_size_calculation.h"
 
 namespace reader {
 

@@ -1,6 +1,6 @@
 #include "reader/editing/header_footer/header_and_footer_dialog.h"
 
-#include "controls/document_editing.h"
+#include "controls/document_editing_api.h"
 #include "dialogs/objects/object_manager_dialog.h"
 #include "platform/desk/loop.h"
 #include "platform/desk/window.h"

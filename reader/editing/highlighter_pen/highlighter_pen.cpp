@@ -4,7 +4,7 @@
 #include <QPainter>
 #include <QToolButton>
 
-#include "controls/document_editing.h"
+#include "controls/document_editing_api.h"
 #include "platform/desk/common_dialogs.h"
 #include "platform/desk/drawing.h"
 #include "platform/desk/qt_interop.h"

@@ -3,7 +3,7 @@
 // infobase, the user can only go to bookmarks.
 #include <algorithm>
 
-#include "controls/document_editing.h"
+#include "controls/document_editing_api.h"
 #include "platform/desk/window.h"
 #include "reader/editing/named_items/style_and_bookmark_dialog_base.h"
 #include "reader/editing/named_items/style_and_bookmark_dialogs.enu.h"

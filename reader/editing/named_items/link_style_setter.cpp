@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <vector>
 
-#include "controls/document_editing.h"
+#include "controls/document_editing_api.h"
 
 namespace reader {
 namespace {

@@ -1,6 +1,6 @@
 #include <algorithm>
 
-#include "controls/document_editing.h"
+#include "controls/document_editing_api.h"
 #include "platform/desk/window.h"
 #include "reader/editing/format_dialog_pages/pages.enu.h"
 #include "reader/editing/format_dialogs/selected_text_formatter.h"

@@ -5,7 +5,7 @@
 #include "common/test_message_matching.h"
 #include "dialogs/testing/dialog_fixture.h"
 #include "platform/desk/qt_interop.h"
-#include "platform/settings.h"
+#include "platform/user_and_machine_settings.h"
 #include "reader/editing/proofing/find_and_replace_dialog.h"
 #include "reader/editing/proofing/proofing.enu.h"
 #include "reader/editing/proofing/spelling_dialog.h"

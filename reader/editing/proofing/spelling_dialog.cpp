@@ -9,7 +9,7 @@
 #include "platform/desk/dialog_widgets.h"
 #include "platform/desk/window.h"
 #include "platform/path.h"
-#include "platform/settings.h"
+#include "platform/user_and_machine_settings.h"
 #include "reader/editing/proofing/proofing.enu.h"
 #include "reader/editing/proofing/text_search_dialog_base.h"
 #include "uikit/base/file_filters_and_extensions.h"

@@ -7,7 +7,7 @@
 #include <functional>
 #include <string>
 
-#include "controls/document_editing.h"
+#include "controls/document_editing_api.h"
 #include "uikit/dialog/base_dialog.h"
 
 namespace reader {

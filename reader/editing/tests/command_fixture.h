@@ -3,7 +3,7 @@
 
 #include "controls/document/testing/record_description.h"
 #include "controls/document/text/token_to_record_converter.h"
-#include "controls/document_editing.h"
+#include "controls/document_editing_api.h"
 #include "reader/view/tests/view_fixture.h"
 
 namespace reader::test {

@@ -12,7 +12,7 @@
 #include "platform/desk/window.h"
 #include "platform/file.h"
 #include "platform/mixed_text.h"
-#include "platform/settings.h"
+#include "platform/user_and_machine_settings.h"
 #include "reader/shell/app/application_commands.h"
 #include "reader/shell/app/extension_request_handler.h"
 #include "reader/shell/app/external_command_receiver.h"

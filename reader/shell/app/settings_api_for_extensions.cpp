@@ -3,7 +3,7 @@
 #include <bit>
 
 #include "reader/shell/dialogs/fixed_size_string_conversion.h"
-#include "reader/shell/dialogs/options_dialog_getters_and_setters.h"
+#include "reader/shell/dialogs/reader_option_accessors.h"
 
 namespace reader::shell {
 namespace {

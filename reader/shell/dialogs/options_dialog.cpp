@@ -4,7 +4,7 @@
 
 #include "dialogs/file_types.enu.h"
 #include "reader/shell/dialogs/fixed_size_string_conversion.h"
-#include "reader/shell/dialogs/options_dialog_getters_and_setters.h"
+#include "reader/shell/dialogs/reader_option_accessors.h"
 #include "reader/shell/dialogs/strings.enu.h"
 #include "uikit/base/file_filters_and_extensions.h"
 #include "uikit/dialog/base_dialog.h"

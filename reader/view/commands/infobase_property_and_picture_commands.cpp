@@ -1,5 +1,5 @@
 // The commands Properties and Picture.
-#include "controls/document_editing.h"
+#include "controls/document_editing_api.h"
 #include "dialogs/objects/object_manager_dialog.h"
 #include "platform/desk/window.h"
 #include "reader/editing/properties/infobase_property_sheet.h"

@@ -11,7 +11,7 @@
 #include "reader/view/files/filter_runs/filter_error_log.h"
 #include "reader/view/files/import_export_filter_list.h"
 #include "reader/view/files/strings.enu.h"
-#include "reader/view/window/infobase_errors.h"
+#include "reader/view/window/infobase_error_messages.h"
 #include "uikit/base/infobase_title_and_path.h"
 #include "uikit/base/locale_resources.h"
 #include "uikit/error/current_error.h"

@@ -2,7 +2,7 @@
 #include <cstdio>
 #include <filesystem>
 
-#include "controls/embedded_files.h"
+#include "controls/embedded_file_opening_api.h"
 #include "dialogs/links/embedded_file_links.h"
 #include "dialogs/links/linked_infobase_lookup.h"
 #include "platform/desk/desktop.h"

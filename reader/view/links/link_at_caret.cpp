@@ -1,5 +1,5 @@
 // Copies of links, and functions for the link at the caret.
-#include "controls/document_editing.h"
+#include "controls/document_editing_api.h"
 #include "platform/code_page.h"
 #include "reader/view/link_navigation.h"
 #include "reader/view/links/strings.enu.h"

@@ -1,7 +1,7 @@
 // Saves changes to a popup.
 #include <cstring>
 
-#include "controls/document_editing.h"
+#include "controls/document_editing_api.h"
 #include "dialogs/links/popup_and_page_header_text.h"
 #include "platform/desk/common_dialogs.h"
 #include "platform/desk/window.h"

@@ -1,7 +1,7 @@
 #include <fstream>
 
 #include "common/test_message_matching.h"
-#include "controls/document_editing.h"
+#include "controls/document_editing_api.h"
 #include "controls/ole_object_api.h"
 #include "language/enu/strings.h"
 #include "platform/desk/property_sheet.h"
@@ -9,7 +9,7 @@
 #include "platform/test_program_recorder.h"
 #include "reader/view/resources/view.enu.h"
 #include "reader/view/tests/view_fixture.h"
-#include "reader/view/window/infobase_errors.h"
+#include "reader/view/window/infobase_error_messages.h"
 #include "reader/view/window/view_window.h"
 
 namespace reader::test {

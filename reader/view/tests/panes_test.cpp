@@ -1,4 +1,4 @@
-#include "controls/document_editing.h"
+#include "controls/document_editing_api.h"
 #include "controls/picture_and_object_pane.h"
 #include "platform/desk/menu.h"
 #include "platform/desk/property_sheet.h"

@@ -11,7 +11,7 @@
 #include "platform/desk/qt_interop.h"
 #include "platform/desk/window.h"
 #include "reader/editing/commands/commands.enu.h"
-#include "reader/editing/formats/font_choice.h"
+#include "reader/editing/formats/font_name_and_size_formats.h"
 #include "reader/editing/highlighter_pen/highlighter_pen.h"
 #include "reader/editing/style_list/style_list.h"
 #include "reader/shell/main_window_api.h"

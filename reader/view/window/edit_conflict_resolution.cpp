@@ -2,12 +2,12 @@
 // to keep.
 #include <utility>
 
-#include "controls/document_editing.h"
+#include "controls/document_editing_api.h"
 #include "platform/desk/common_dialogs.h"
 #include "platform/desk/window.h"
 #include "reader/shell/main_window_api.h"
 #include "reader/view/resources/view.enu.h"
-#include "reader/view/window/infobase_errors.h"
+#include "reader/view/window/infobase_error_messages.h"
 #include "reader/view/window/view_window.h"
 #include "uikit/error/current_error.h"
 

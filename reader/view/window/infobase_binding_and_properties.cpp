@@ -19,7 +19,7 @@
 #include "reader/view/cancelable_query.h"
 #include "reader/view/commands/commands.enu.h"
 #include "reader/view/resources/view.enu.h"
-#include "reader/view/window/infobase_errors.h"
+#include "reader/view/window/infobase_error_messages.h"
 #include "reader/view/window/view_window.h"
 #include "uikit/base/infobase_title_and_path.h"
 #include "uikit/base/locale_resources.h"

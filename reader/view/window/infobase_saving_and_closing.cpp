@@ -2,13 +2,13 @@
 #include <algorithm>
 
 #include "common/infobase_locator.h"
-#include "controls/document_editing.h"
+#include "controls/document_editing_api.h"
 #include "platform/desk/common_dialogs.h"
 #include "reader/shell/extension_notifications.h"
 #include "reader/shell/main_window_api.h"
 #include "reader/view/link_navigation.h"
 #include "reader/view/resources/view.enu.h"
-#include "reader/view/window/infobase_errors.h"
+#include "reader/view/window/infobase_error_messages.h"
 #include "reader/view/window/view_window.h"
 #include "uikit/base/locale_resources.h"
 #include "uikit/error/current_error.h"

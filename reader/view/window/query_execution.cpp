@@ -12,7 +12,7 @@
 #include "reader/view/cancelable_query.h"
 #include "reader/view/resources/view.enu.h"
 #include "reader/view/toolbar/query_boxes.h"
-#include "reader/view/window/infobase_errors.h"
+#include "reader/view/window/infobase_error_messages.h"
 #include "reader/view/window/view_window.h"
 #include "uikit/error/current_error.h"
 

@@ -13,7 +13,7 @@
 #include "platform/file_lock_visibility.h"
 #include "reader/shell/main_window_api.h"
 #include "reader/view/link_navigation.h"
-#include "reader/view/window/infobase_errors.h"
+#include "reader/view/window/infobase_error_messages.h"
 #include "reader/view/window/view_window.h"
 #include "uikit/dialog/base_dialog.h"
 

@@ -1,7 +1,7 @@
 // The ruler above the text. It shows the paragraph and table formats at the caret, and changes them.
 #include "controls/ruler.h"
 
-#include "controls/document_editing.h"
+#include "controls/document_editing_api.h"
 #include "platform/desk/common_dialogs.h"
 #include "platform/desk/window.h"
 #include "reader/view/keyboard_input_routing.h"

@@ -17,7 +17,7 @@
 #include "reader/view/link_navigation.h"
 #include "reader/view/resources/view.enu.h"
 #include "reader/view/toolbar/query_boxes.h"
-#include "reader/view/window/infobase_errors.h"
+#include "reader/view/window/infobase_error_messages.h"
 #include "uikit/base/help_topic_display.h"
 #include "uikit/base/locale_resources.h"
 #include "uikit/error/current_error.h"

@@ -13,7 +13,7 @@
 #include <iostream>
 
 #include "controls/document/testing/sample_infobase.h"
-#include "controls/document_editing.h"
+#include "controls/document_editing_api.h"
 #include "platform/desk/desktop.h"
 #include "platform/desk/keys.h"
 #include "platform/desk/loop.h"

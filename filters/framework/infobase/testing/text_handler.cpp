@@ -6,7 +6,7 @@
 #include <sstream>
 
 #include "common/link_data.h"
-#include "filters/framework/infobase/object_copying.h"
+#include "filters/framework/infobase/embedded_object_copying.h"
 #include "filters/framework/infobase/properties_and_name_lists.h"
 #include "uikit/base/hypergraphic_handler_interface.h"
 #include "uikit/base/obj.h"

@@ -12,7 +12,7 @@
 #include "common/test_message_matching.h"
 #include "controls/contents.h"
 #include "controls/document/testing/sample_infobase.h"
-#include "controls/document_editing.h"
+#include "controls/document_editing_api.h"
 #include "filters/filter_framework_interface.h"
 #include "platform/desk/common_dialogs.h"
 #include "platform/desk/qt_interop.h"

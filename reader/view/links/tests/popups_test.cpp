@@ -1,5 +1,5 @@
 // Tests popups on top of each other, and how changes to their text are saved.
-#include "controls/document_editing.h"
+#include "controls/document_editing_api.h"
 #include "dialogs/links/popup_and_page_header_text.h"
 #include "dialogs/links/popup_size.h"
 #include "platform/desk/dialog.h"

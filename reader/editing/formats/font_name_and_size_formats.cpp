@@ -1,4 +1,4 @@
-#include "reader/editing/formats/font_choice.h"
+#include "reader/editing/formats/font_name_and_size_formats.h"
 
 #include <algorithm>
 #include <cstring>

@@ -1,4 +1,4 @@
-#include "engine/model/new_record_position_assigner.h"
+#include "engine/model/record_position_reservation.h"
 
 #include <algorithm>
 
@@ -15,7 +15,7 @@ using storage::CTumbler;
 // Returns the position of the record with the ID `predecessor`, or an empty position if this ID is zero.
 // Locks this record or the beginning of the infobase, so that two users can't insert records at the same
 // position.
-CTumbler NewRecordPositionAssigner::LockPredecessor(const STAVID& predecessor) {
+CTumbler RecordPositionReservation::LockPredecessor(const STAVID& predecessor) {
   if (const tagSRVRECORD* open = infobase_.Get<OpenRecords>().Find(predecessor)) return open->record.position;
   if (!IsNone(predecessor)) return LockRecord(infobase_, predecessor).position;
   LockItems(infobase_, storage::CBLockRecord{});
@@ -24,7 +24,7 @@ CTumbler NewRecordPositionAssigner::LockPredecessor(const STAVID& predecessor) {
 
 // Returns the position of the next record after `previousPosition`. This includes new records that are still
 // open, and deleted records, because they can be restored.
-CTumbler NewRecordPositionAssigner::FindNextPosition(const CTumbler& previousPosition) {
+CTumbler RecordPositionReservation::FindNextPosition(const CTumbler& previousPosition) {
   CTumbler upper;
   const auto consider = [&](const CTumbler& position) {
     if (position > previousPosition && (upper.Empty() || position < upper)) upper = position;
@@ -41,7 +41,7 @@ CTumbler NewRecordPositionAssigner::FindNextPosition(const CTumbler& previousPos
   return upper;
 }
 
-CTumbler NewRecordPositionAssigner::ReservePosition(const STAVID& predecessor) {
+CTumbler RecordPositionReservation::ReservePosition(const STAVID& predecessor) {
   for (;;) {
     CTumbler lower = allocator_.GetLastPosition();
     if (!areNeighborsKnown_ || IsNone(predecessor) || predecessor != lastId_) {
@@ -61,7 +61,7 @@ CTumbler NewRecordPositionAssigner::ReservePosition(const STAVID& predecessor) {
 // record, which would then be stored in the shadow at the same position. Each call has to open the lock file,
 // which takes time. Therefore, if many records are inserted in a row, more and more positions are locked in
 // advance.
-void NewRecordPositionAssigner::LockNewPosition(const CTumbler& newPosition) {
+void RecordPositionReservation::LockNewPosition(const CTumbler& newPosition) {
   constexpr uint32_t kMaxReservedAhead = 64;
   {
     storage::CALockFileScope locks(infobase_.GetFileTransaction());
@@ -80,7 +80,7 @@ void NewRecordPositionAssigner::LockNewPosition(const CTumbler& newPosition) {
   reservedAhead_ = std::min(2 * reservedAhead_ + 1, kMaxReservedAhead);
 }
 
-void NewRecordPositionAssigner::ResetAfterRemoval() {
+void RecordPositionReservation::ResetAfterRemoval() {
   lastId_ = {};
   allocator_ = {};
   ResetNeighbors();

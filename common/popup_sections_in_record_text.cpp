@@ -1,4 +1,4 @@
-#include "common/popup_text_in_records.h"
+#include "common/popup_sections_in_record_text.h"
 
 #include "common/text_attribute_serialization.h"
 

@@ -1,4 +1,4 @@
-#include "reader/view/window/infobase_errors.h"
+#include "reader/view/window/infobase_error_messages.h"
 
 #include <unistd.h>
 

@@ -4,7 +4,7 @@
 //
 // In the names of a key, a backslash precedes "/" and "=". In names and texts, a backslash is written as
 // "\\", and line breaks and null characters are written as "\n", "\r" and "\0".
-#include "platform/settings.h"
+#include "platform/user_and_machine_settings.h"
 
 #include <pwd.h>
 #include <sys/stat.h>

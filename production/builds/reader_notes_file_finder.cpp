@@ -1,4 +1,4 @@
-#include "production/builds/reader_notes_file_search.h"
+#include "production/builds/reader_notes_file_finder.h"
 
 #include <algorithm>
 #include <filesystem>

@@ -8,9 +8,9 @@
 
 namespace engine {
 
-class NewRecordPositionAssigner final : public InfobasePart {
+class RecordPositionReservation final : public InfobasePart {
  public:
-  explicit NewRecordPositionAssigner(CInfobase& infobase) : infobase_(infobase) {}
+  explicit RecordPositionReservation(CInfobase& infobase) : infobase_(infobase) {}
 
   // Returns a position for a new record after the one with the ID `predecessor`, which may still be open. If
   // this ID is zero, the new record becomes the first one in the infobase.

@@ -1,10 +1,10 @@
-#include "filters/framework/infobase_reader/object_exporter.h"
+#include "filters/framework/infobase_reader/embedded_object_exporter.h"
 
 #include <utility>
 
 #include "common/byte_reader_and_writer.h"
+#include "filters/framework/infobase/embedded_object_copying.h"
 #include "filters/framework/infobase/object_and_property_names.h"
-#include "filters/framework/infobase/object_copying.h"
 #include "filters/framework/infobase/properties_and_name_lists.h"
 #include "filters/framework/infobase/strings.enu.h"
 #include "platform/code_page.h"
@@ -45,9 +45,9 @@ int32_t TreatAcceptanceAsSuccess(int32_t result) {
 
 // Provides the file through which a writer receives an object's data. The writer can specify this file.
 // Otherwise, the data is written to a temporary file, which is deleted together with this `Transfer`.
-class ObjectExporter::Transfer {
+class EmbeddedObjectExporter::Transfer {
  public:
-  Transfer(ObjectExporter& owner, FLTOBJECTDEF& block) {
+  Transfer(EmbeddedObjectExporter& owner, FLTOBJECTDEF& block) {
     if (!IsEmpty(block.file)) return;
     temporary_ = owner.MakeTemporaryPath();
     block.file = temporary_.c_str();
@@ -63,7 +63,7 @@ class ObjectExporter::Transfer {
   std::string temporary_;
 };
 
-ObjectExporter::Exported ObjectExporter::ExportObject(const tagTAVID& id, const char* name) {
+EmbeddedObjectExporter::Exported EmbeddedObjectExporter::ExportObject(const tagTAVID& id, const char* name) {
   if (!source_.isVersion31) {
     const ItemName className(Tav_GetObjectClassA, source_.infobase, id);
     if (!className) return {Kind::kNone, source_.host.LogFailure(TFERR_NOT_MADE, msg::kObjectNotFound)};
@@ -75,7 +75,8 @@ ObjectExporter::Exported ObjectExporter::ExportObject(const tagTAVID& id, const 
   return NeedsExport(id) ? ExportByHandler(id, name) : Exported{GetDefaultKind()};
 }
 
-ObjectExporter::Exported ObjectExporter::ExportDataObject(const tagTAVID& id, const char* name) {
+EmbeddedObjectExporter::Exported EmbeddedObjectExporter::ExportDataObject(const tagTAVID& id,
+                                                                          const char* name) {
   if (!NeedsExport(id)) return {};
   const Properties properties(source_.infobase, id);
   const std::optional<std::string> file = properties.ReadText(kDataNameProperty);
@@ -86,8 +87,9 @@ ObjectExporter::Exported ObjectExporter::ExportDataObject(const tagTAVID& id, co
 
 // Exports an object whose class was defined by the author of the infobase. Such objects are always exported
 // when they are first used, because there is no way to list all such classes in advance.
-ObjectExporter::Exported ObjectExporter::ExportClassObject(const char* className, const tagTAVID& id,
-                                                           const char* name) {
+EmbeddedObjectExporter::Exported EmbeddedObjectExporter::ExportClassObject(const char* className,
+                                                                           const tagTAVID& id,
+                                                                           const char* name) {
   const auto isOneOf = [&](const auto&... classes) {
     return (platform::EqualNoCase(className, classes) || ...);
   };
@@ -102,12 +104,12 @@ ObjectExporter::Exported ObjectExporter::ExportClassObject(const char* className
   return {result == 0 || result == TFERR_NOT_REDEFINED ? Kind::kClassObject : Kind::kNone, result};
 }
 
-void ObjectExporter::ExportTemplates() {
+void EmbeddedObjectExporter::ExportTemplates() {
   ForEachObjectOfClass(kTemplateClass,
                        [&](const tagTAVID& id, const char* name) { return ExportTemplate(id, name); });
 }
 
-void ObjectExporter::ExportAllObjects() {
+void EmbeddedObjectExporter::ExportAllObjects() {
   const auto exportObject = [&](const tagTAVID& id, const char* name) {
     return ExportObject(id, name).result;
   };
@@ -121,29 +123,29 @@ void ObjectExporter::ExportAllObjects() {
   });
 }
 
-void ObjectExporter::ExportHypergraphics() {
+void EmbeddedObjectExporter::ExportHypergraphics() {
   for (const auto& [id, name] : std::exchange(hypergraphics_, {}))
     if (WantsNoMore(ExportObject(id, name.c_str()).result)) break;
   allAreExported_ = true;
 }
 
-void ObjectExporter::Reset() {
+void EmbeddedObjectExporter::Reset() {
   exported_.clear();
   allAreExported_ = false;
 }
 
-std::string ObjectExporter::GetHandlerName(const tagTAVID& id) const {
+std::string EmbeddedObjectExporter::GetHandlerName(const tagTAVID& id) const {
   return Properties(source_.infobase, id).ReadText(kHandlerProperty).value_or("");
 }
 
 // Reports whether an object must still be sent, and remembers that it has been sent. So this function returns
 // true only once for each object.
-bool ObjectExporter::NeedsExport(const tagTAVID& id) {
+bool EmbeddedObjectExporter::NeedsExport(const tagTAVID& id) {
   return source_.options.sendsDefinitions && !allAreExported_ && exported_.insert(id).second;
 }
 
-void ObjectExporter::ForEachObjectOfClass(const char* className,
-                                          const std::function<int32_t(const tagTAVID&, const char*)>& visit) {
+void EmbeddedObjectExporter::ForEachObjectOfClass(
+    const char* className, const std::function<int32_t(const tagTAVID&, const char*)>& visit) {
   std::vector<std::string> names;
   source_.HasRead(ListObjects(source_.infobase, className, &names));
   for (const std::string& name : names) {
@@ -156,7 +158,8 @@ void ObjectExporter::ForEachObjectOfClass(const char* className,
   }
 }
 
-ObjectExporter::Exported ObjectExporter::ExportByHandler(const tagTAVID& id, const char* name) {
+EmbeddedObjectExporter::Exported EmbeddedObjectExporter::ExportByHandler(const tagTAVID& id,
+                                                                         const char* name) {
   constexpr Exported kFailed{Kind::kNone, TFERR_NOT_MADE};
   const std::string handlerName = GetHandlerName(id);
   if (handlerName.empty()) {
@@ -207,8 +210,8 @@ ObjectExporter::Exported ObjectExporter::ExportByHandler(const tagTAVID& id, con
 
 // Exports an object whose handler isn't installed. This is only possible for embedded objects in OLE 1
 // format, whose bytes can be copied to a file.
-ObjectExporter::Exported ObjectExporter::ExportWithoutHandler(const tagTAVID& id, const char* name,
-                                                              const std::string& handlerName) {
+EmbeddedObjectExporter::Exported EmbeddedObjectExporter::ExportWithoutHandler(
+    const tagTAVID& id, const char* name, const std::string& handlerName) {
   std::string head;
   if (ReadObject(source_.infobase, id, &head, ole::kOle1HeaderSize) != TAV_OK || !ole::IsOle1Header(head)) {
     source_.host.Log(msg::kHandlerNotFound, handlerName, name);
@@ -229,8 +232,8 @@ ObjectExporter::Exported ObjectExporter::ExportWithoutHandler(const tagTAVID& id
   return {Kind::kNone, TFERR_NOT_MADE};
 }
 
-ObjectExporter::Exported ObjectExporter::OfferObjectToWriter(const char* name,
-                                                             FLTOBJECTDEF& definition) const {
+EmbeddedObjectExporter::Exported EmbeddedObjectExporter::OfferObjectToWriter(const char* name,
+                                                                             FLTOBJECTDEF& definition) const {
   Exported offered{Kind::kVersion31, source_.SendCode(TF_OK_31_OBJECT, name, &definition)};
   if (offered.result == TFERR_NOT_HANDLED)
     offered = {Kind::kByHandler, source_.SendCode(TF_OK_BRIXA_OBJECT, name, &definition)};
@@ -238,13 +241,14 @@ ObjectExporter::Exported ObjectExporter::OfferObjectToWriter(const char* name,
   return offered;
 }
 
-int32_t ObjectExporter::SendDefinition(Kind kind, const char* name, const FLTOBJECTDEF& definition) const {
+int32_t EmbeddedObjectExporter::SendDefinition(Kind kind, const char* name,
+                                               const FLTOBJECTDEF& definition) const {
   return source_.SendCode(kind == Kind::kVersion31 ? TF_DEFINE_31_OBJECT : TF_DEFINE_BRIXA_OBJECT, name,
                           &definition);
 }
 
-void ObjectExporter::SetObjectSize(const EmbeddedObjectHandler& handler, const tagTAVID& id,
-                                   FLTOBJECTDEF& definition) const {
+void EmbeddedObjectExporter::SetObjectSize(const EmbeddedObjectHandler& handler, const tagTAVID& id,
+                                           FLTOBJECTDEF& definition) const {
   const std::optional<std::string> stored = Properties(source_.infobase, id).Read(kSizeProperty);
   if (stored && stored->size() >= sizeof(uint32_t)) {
     definition.width = ReadU16At(*stored, 0);
@@ -257,8 +261,8 @@ void ObjectExporter::SetObjectSize(const EmbeddedObjectHandler& handler, const t
   }
 }
 
-std::optional<std::string> ObjectExporter::FindLinkedFile(const tagTAVID& id,
-                                                          const std::string& handlerName) const {
+std::optional<std::string> EmbeddedObjectExporter::FindLinkedFile(const tagTAVID& id,
+                                                                  const std::string& handlerName) const {
   std::string head;
   if (!platform::EqualNoCase(handlerName, kBitmapHandler) ||
       ReadObject(source_.infobase, id, &head, kLinkFlagSize + kLinkedPathSize) != TAV_OK ||
@@ -267,14 +271,14 @@ std::optional<std::string> ObjectExporter::FindLinkedFile(const tagTAVID& id,
   return uikit::FindLinkedFile(source_.infobase, head.c_str() + kLinkFlagSize);
 }
 
-std::optional<std::string> ObjectExporter::FindOriginalFile(const tagTAVID& id) const {
+std::optional<std::string> EmbeddedObjectExporter::FindOriginalFile(const tagTAVID& id) const {
   std::optional<std::string> file = Properties(source_.infobase, id).ReadText(kOriginalFileProperty);
   return file && !flt::IsTempFileObjName(*file) ? file : std::nullopt;
 }
 
 // Returns the extension of the file from which the object was created, such as "bmp", but only if this was a
 // temporary file. In the name of a temporary file, only the extension has a meaning.
-std::string ObjectExporter::FindFileType(const tagTAVID& id) const {
+std::string EmbeddedObjectExporter::FindFileType(const tagTAVID& id) const {
   const std::string name = Properties(source_.infobase, id).ReadText(kOriginalFileProperty).value_or("");
   const size_t dot = name.rfind('.');
   return dot != name.npos && flt::IsTempFileObjName(name) ? name.substr(dot + 1) : "";
@@ -283,7 +287,7 @@ std::string ObjectExporter::FindFileType(const tagTAVID& id) const {
 // Exports the objects that a hypergraphic links to. These can be hypergraphics, too, and form a chain of any
 // length. To avoid deep recursion, nested calls only add their objects to a list, and the outermost call
 // exports them.
-void ObjectExporter::ExportLinkedObjects(const EmbeddedObjectHandler& handler, const tagTAVID& id) {
+void EmbeddedObjectExporter::ExportLinkedObjects(const EmbeddedObjectHandler& handler, const tagTAVID& id) {
   for (const common::LinkData& link : handler.ReadLinks(source_.infobase, id))
     if (link.type == common::LinkType::kObject || link.type == common::LinkType::kData)
       linked_.push_back(link.id);
@@ -304,7 +308,7 @@ void ObjectExporter::ExportLinkedObjects(const EmbeddedObjectHandler& handler, c
   isFollowingLinks_ = false;
 }
 
-int32_t ObjectExporter::ExportOleObject(const tagTAVID& id, const char* name) {
+int32_t EmbeddedObjectExporter::ExportOleObject(const tagTAVID& id, const char* name) {
   const Properties properties(source_.infobase, id);
   const std::optional<std::string> version = properties.Read(kOleVersionProperty);
   if (!version || version->size() < sizeof(uint16_t)) {
@@ -319,15 +323,15 @@ int32_t ObjectExporter::ExportOleObject(const tagTAVID& id, const char* name) {
   return SendBytes(TF_DEFINE_OLE_OBJECT, name, id, {.className = kOleClass, .name = name}, block);
 }
 
-int32_t ObjectExporter::DefineClassObject(const char* className, const tagTAVID& id, const char* name,
-                                          FLTOBJECTDEF definition) {
+int32_t EmbeddedObjectExporter::DefineClassObject(const char* className, const tagTAVID& id, const char* name,
+                                                  FLTOBJECTDEF definition) {
   const FLTOBJECTNAME named{.className = className, .name = name};
   if (const int32_t result = source_.SendCode(TF_OK_CLASS_OBJECT, &named, &definition))
     return TreatAcceptanceAsSuccess(result);
   return SendBytes(TF_DEFINE_CLASS_OBJECT, &named, id, named, definition);
 }
 
-int32_t ObjectExporter::ExportTemplate(const tagTAVID& id, const char* name) {
+int32_t EmbeddedObjectExporter::ExportTemplate(const tagTAVID& id, const char* name) {
   const Properties properties(source_.infobase, id);
   const std::vector<std::string> names = properties.ListNames();
   std::vector<std::string> values(names.size());
@@ -343,8 +347,8 @@ int32_t ObjectExporter::ExportTemplate(const tagTAVID& id, const char* name) {
       {.originalFile = OrNull(originalFile), .properties = list.empty() ? nullptr : list.data()});
 }
 
-int32_t ObjectExporter::SendBytes(TFCODE code, const void* data, const tagTAVID& id,
-                                  const FLTOBJECTNAME& objectName, FLTOBJECTDEF& definition) {
+int32_t EmbeddedObjectExporter::SendBytes(TFCODE code, const void* data, const tagTAVID& id,
+                                          const FLTOBJECTNAME& objectName, FLTOBJECTDEF& definition) {
   definition.flags |= FLTOBJECT_STORED;
   const Transfer transfer(*this, definition);
   if (WriteBytes(id, definition.file) == 0) return source_.SendCode(code, data, &definition);
@@ -354,13 +358,13 @@ int32_t ObjectExporter::SendBytes(TFCODE code, const void* data, const tagTAVID&
 
 // Writes the bytes of an object to a file. If the disk is full, the run ends, because an export without its
 // objects could otherwise replace a complete one.
-int32_t ObjectExporter::WriteBytes(const tagTAVID& id, const std::string& path) const {
+int32_t EmbeddedObjectExporter::WriteBytes(const tagTAVID& id, const std::string& path) const {
   const int32_t result = ObjectToFile(source_.host, source_.infobase, id, path.c_str());
   if (result == TFERR_FILE) flt::Fail(result);
   return result;
 }
 
-std::string ObjectExporter::MakeTemporaryPath() {
+std::string EmbeddedObjectExporter::MakeTemporaryPath() {
   if (const int error = folder_.Create()) {
     const flt::Messages messages(&source_.host.Session());
     flt::Fail(messages.FailWithReason(TFERR_FILE, messages.FileErrorText(error)));

@@ -1,4 +1,4 @@
-#include "platform/desk/exchange/print_spooler.h"
+#include "platform/desk/system_integration/print_spooler.h"
 
 #include <QElapsedTimer>
 #include <QProcess>

@@ -1,5 +1,5 @@
 // The part of `DocumentEncoder6` that writes line ends, links and notes, and assembles the document.
-#include "filters/wordperfect/wp6/writer.h"
+#include "filters/wordperfect/wp6/export_filter.h"
 
 #include "filters/wordperfect/shared/date_formats.h"
 #include "filters/wordperfect/wp6/document_encoder.h"

@@ -11,9 +11,9 @@
 
 namespace framework::infobase {
 
-class ObjectExporter {
+class EmbeddedObjectExporter {
  public:
-  explicit ObjectExporter(InfobaseExportState& source) : source_(source) {}
+  explicit EmbeddedObjectExporter(InfobaseExportState& source) : source_(source) {}
 
   enum class Kind { kNone, kByHandler, kOle, kVersion31, kClassObject };
   struct Exported {

@@ -17,10 +17,10 @@
 #include <map>
 #include <set>
 
-#include "platform/desk/exchange/accessible_text.h"
 #include "platform/desk/loop.h"
 #include "platform/desk/qt_interop.h"
 #include "platform/desk/screen_reader_announcements.h"
+#include "platform/desk/system_integration/accessible_text.h"
 #include "platform/desk/window_system/client_area_widgets.h"
 #include "platform/desk/window_system/qt_application.h"
 

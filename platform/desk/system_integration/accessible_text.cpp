@@ -1,4 +1,4 @@
-#include "platform/desk/exchange/accessible_text.h"
+#include "platform/desk/system_integration/accessible_text.h"
 
 #include <QAbstractSpinBox>
 #include <QAccessibleWidget>

@@ -1,4 +1,4 @@
-#include "filters/framework/infobase/object_copying.h"
+#include "filters/framework/infobase/embedded_object_copying.h"
 
 #include <algorithm>
 #include <functional>

@@ -1,4 +1,4 @@
-#include "platform/desk/exchange/pdf_jpeg_embedder.h"
+#include "platform/desk/system_integration/pdf_jpeg_embedder.h"
 
 #include <QCryptographicHash>
 #include <optional>

@@ -1,4 +1,4 @@
-#include "platform/settings.h"
+#include "platform/user_and_machine_settings.h"
 
 #include <gmock/gmock.h>
 #include <sys/stat.h>

@@ -1,4 +1,4 @@
-#include "dialogs/objects/object_import_export.h"
+#include "dialogs/objects/embedded_object_files.h"
 
 #include <algorithm>
 #include <functional>

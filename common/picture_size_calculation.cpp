@@ -1,4 +1,4 @@
-#include "common/picture_size.h"
+#include "common/picture_size_calculation.h"
 
 #include <algorithm>
 

@@ -1,4 +1,4 @@
-#include "engine/model/style_object_and_property_storage.h"
+#include "engine/model/style_and_property_storage.h"
 
 #include <charconv>
 

@@ -1,5 +1,5 @@
 // The part of `DocumentEncoder5` that creates the packets and assembles the document.
-#include "filters/wordperfect/wp5/writer.h"
+#include "filters/wordperfect/wp5/export_filter.h"
 
 #include "filters/wordperfect/wp5/document_encoder.h"
 #include "platform/code_page.h"

@@ -1,4 +1,4 @@
-#include "handlers/hypergraphic/reader_program_extension.h"
+#include "handlers/hypergraphic/reader_command_access.h"
 
 namespace handlers::hgx {
 namespace {

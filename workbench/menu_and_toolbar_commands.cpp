@@ -1,4 +1,4 @@
-#include "workbench/commands.h"
+#include "workbench/menu_and_toolbar_commands.h"
 
 #include <QMenu>
 
