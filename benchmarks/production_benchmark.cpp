@@ -4,19 +4,19 @@
 #include <QTimer>
 #include <filesystem>
 
+#include "app_framework/program_startup.h"
+#include "infobase_builder/base/infobase_and_filter_session.h"
+#include "infobase_builder/base/preferences.h"
+#include "infobase_builder/dialogs/build_status_dialog.h"
+#include "infobase_builder/dialogs/message_dialog_presenter.h"
+#include "infobase_builder/windows/command_ids.h"
+#include "infobase_builder/windows/main_frame.h"
 #include "platform/clock.h"
 #include "platform/desk/loop.h"
 #include "platform/library_loading.h"
 #include "platform/path.h"
 #include "platform/temp_folder.h"
-#include "production/base/infobase_and_filter_session.h"
-#include "production/base/preferences.h"
-#include "production/dialogs/build_status_dialog.h"
-#include "production/dialogs/message_dialog_presenter.h"
-#include "production/windows/command_ids.h"
-#include "production/windows/main_frame.h"
 #include "sample_texts.h"
-#include "workbench/program_startup.h"
 
 namespace {
 

@@ -7,11 +7,11 @@
 #include <algorithm>
 #include <cstdio>
 
+#include "infobase_builder/base/infobase_and_filter_session.h"
+#include "infobase_builder/builds/build_run.h"
+#include "infobase_builder/document/atelier_doc.h"
+#include "infobase_builder/resources/messages.enu.h"
 #include "platform/mixed_text.h"
-#include "production/base/infobase_and_filter_session.h"
-#include "production/builds/build_run.h"
-#include "production/document/atelier_doc.h"
-#include "production/resources/messages.enu.h"
 #include "uikit/base/locale_resources.h"
 
 // The leak checker must ignore memory that fontconfig keeps until the program ends. The WordPerfect filters

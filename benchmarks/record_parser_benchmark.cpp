@@ -8,7 +8,7 @@
 #include <string>
 #include <vector>
 
-#include "engine/text/record_parser.h"
+#include "engine/text/searchable_text_parser.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 #include <atomic>
 #include <charconv>
 
-#include "platform/memory_limits_and_tuning.h"
+#include "platform/process_memory_limits.h"
 #include "platform/user_and_machine_settings.h"
 
 namespace common {

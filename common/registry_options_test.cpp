@@ -7,7 +7,7 @@
 
 #include "common/memory_budget.h"
 #include "platform/library_loading.h"
-#include "platform/memory_limits_and_tuning.h"
+#include "platform/process_memory_limits.h"
 #include "platform/test_folder.h"
 
 namespace common {

@@ -6,7 +6,7 @@
 
 #include "common/exception.h"
 #include "common/progress_callbacks.h"
-#include "common/shared_library.h"
+#include "common/shared_library_loader.h"
 
 namespace common {
 namespace {

@@ -2,7 +2,7 @@
 // are below which headings.
 #include "engine/heading_list_types.h"
 #include "manager/displayed_heading_list_api.h"
-#include "manager/style_and_field_access.h"
+#include "manager/named_item_reading_and_writing.h"
 
 using namespace manager;
 

@@ -5,8 +5,8 @@
 #include "manager/infobase_record_writer.h"
 #include "manager/infobase_rollback_api.h"
 #include "manager/name_copying_to_client_buffer.h"
+#include "manager/named_item_reading_and_writing.h"
 #include "manager/object.h"
-#include "manager/style_and_field_access.h"
 
 namespace manager {
 

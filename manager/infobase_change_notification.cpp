@@ -1,6 +1,6 @@
 // Infobase events. After each change, the manager updates its own data and notifies the clients' handlers.
 #include "manager/binder.h"
-#include "manager/style_and_field_access.h"
+#include "manager/named_item_reading_and_writing.h"
 
 namespace manager {
 namespace {

@@ -4,7 +4,7 @@
 
 #include "common/ascii_case.h"
 #include "language/enu/strings.h"
-#include "manager/style_and_field_access.h"
+#include "manager/named_item_reading_and_writing.h"
 
 namespace manager {
 namespace {

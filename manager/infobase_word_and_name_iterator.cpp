@@ -6,7 +6,7 @@
 #include "engine/heading_list_types.h"
 #include "language/enu/strings.h"
 #include "manager/name_copying_to_client_buffer.h"
-#include "manager/style_and_field_access.h"
+#include "manager/named_item_reading_and_writing.h"
 
 namespace manager {
 namespace {

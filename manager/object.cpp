@@ -2,7 +2,7 @@
 
 #include "language/enu/strings.h"
 #include "manager/name_copying_to_client_buffer.h"
-#include "manager/style_and_field_access.h"
+#include "manager/named_item_reading_and_writing.h"
 
 namespace manager {
 namespace {

@@ -1,7 +1,7 @@
 // Implements the API functions for highlighters, styles, fields, groups, bookmarks and destinations.
 #include "language/enu/strings.h"
+#include "manager/named_item_reading_and_writing.h"
 #include "manager/page.h"
-#include "manager/style_and_field_access.h"
 
 namespace manager {
 namespace {

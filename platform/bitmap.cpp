@@ -15,7 +15,7 @@
 #include <array>
 
 #include "platform/little_endian_reader.h"
-#include "platform/memory_limits_and_tuning.h"
+#include "platform/process_memory_limits.h"
 
 namespace platform {
 namespace {

@@ -7,7 +7,7 @@
 #include "platform/code_page.h"
 #include "platform/embedded_resource.h"
 #include "platform/library_loading.h"
-#include "platform/memory_limits_and_tuning.h"
+#include "platform/process_memory_limits.h"
 #include "platform/random_bytes.h"
 #include "platform/test_folder.h"
 #include "platform/user_and_computer_name.h"

@@ -1,13 +1,13 @@
 // The tools of the validator. They check sources and infobases, and leave out bad links when an infobase is
 // built.
-#include "filters/flat/flat.enu.h"
+#include "filters/flat_file/flat.enu.h"
 #include "filters/kit/entry_point_macros.h"
 #include "validate/document_scan/bad_link_remover.h"
 #include "validate/document_scan/document_checker.h"
 #include "validate/link_check/validation_report_generator.h"
-#include "validate/option_pages.h"
 #include "validate/validate.enu.h"
 #include "validate/validation_steps.h"
+#include "validate/validator_option_pages.h"
 
 namespace validate {
 namespace {

@@ -1,10 +1,10 @@
 // Imports documents and builds projects in which an attacker has put the names of other files, programs and
 // servers, and saves the projects. None of this may change other files, start a program or contact a server.
-#include "../../production/testing/fixture.h"
+#include "../../infobase_builder/testing/fixture.h"
 #include "filters/word/testing/document_builder.h"
 #include "filters/wordperfect/testing/sample_documents.h"
-#include "production/builds/build_run.h"
-#include "production/projects/dangerous_project_content_search.h"
+#include "infobase_builder/builds/build_run.h"
+#include "infobase_builder/projects/dangerous_project_content_search.h"
 #include "simulated_home.h"
 
 namespace production {

@@ -3,10 +3,10 @@
 // link, a pipe or a folder.
 #include <sys/stat.h>
 
-#include "../../production/testing/fixture.h"
+#include "../../infobase_builder/testing/fixture.h"
 #include "filters/kit/input_and_output_files.h"
-#include "production/builds/build_run.h"
-#include "production/projects/dangerous_project_content_search.h"
+#include "infobase_builder/builds/build_run.h"
+#include "infobase_builder/projects/dangerous_project_content_search.h"
 #include "simulated_home.h"
 
 namespace production {

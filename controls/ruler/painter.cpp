@@ -8,7 +8,7 @@
 #include "platform/desk/drawing.h"
 #include "platform/desk/resources.h"
 #include "platform/desk/style.h"
-#include "uikit/base/length_formatting.h"
+#include "uikit/base/measurement_formatting.h"
 
 namespace controls::ruler {
 namespace {

@@ -6,7 +6,7 @@
 #include "dialogs/links/embedded_file_links.h"
 #include "dialogs/links/link_target_list_dialog.h"
 #include "dialogs/links/linked_infobase_lookup.h"
-#include "dialogs/objects/embedded_object_files.h"
+#include "dialogs/objects/embedded_object_import_and_export.h"
 #include "dialogs/objects/objects.enu.h"
 #include "dialogs/objects/tiff_page_count.h"
 #include "platform/desk/desktop.h"

@@ -5,7 +5,7 @@
 
 #include "common/test_message_matching.h"
 #include "controls/picture_and_object_pane.h"
-#include "dialogs/objects/embedded_object_files.h"
+#include "dialogs/objects/embedded_object_import_and_export.h"
 #include "dialogs/objects/objects.enu.h"
 #include "dialogs/testing/dialog_fixture.h"
 #include "platform/bitmap.h"

@@ -4,7 +4,7 @@
 #include <memory>
 #include <string>
 
-#include "common/shared_library.h"
+#include "common/shared_library_loader.h"
 #include "engine/maintenance/access_rights_plugin_interface.h"
 #include "engine/storage/infobase_file/page_encryption.h"
 

@@ -4,7 +4,7 @@
 
 #include "engine/storage/database_items/item_iterator.h"
 #include "engine/storage/infobase_file/in_memory_transaction.h"
-#include "engine/storage/records/tree_checker.h"
+#include "engine/storage/records/btree_checker.h"
 
 namespace engine {
 namespace {
@@ -24,7 +24,7 @@ TEST(TreeWriterTest, CreatesTreesThatCanBeReadAndChanged) {
       return term;
     };
     const auto checkTree = [&] {
-      storage::TreeChecker checker(memory);
+      storage::BtreeChecker checker(memory);
       checker.CheckTree({memory, tree.root, tree.elements});
       EXPECT_EQ(checker.Problems().size(), 0u) << checker.Problems()[0];
     };

@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "common/shared_library.h"
+#include "common/shared_library_loader.h"
 #include "common/tavid.h"
 
 namespace engine {

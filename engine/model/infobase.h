@@ -24,7 +24,7 @@
 #include "engine/model/access_log_plugins.h"
 #include "engine/model/service_registry.h"
 #include "engine/model/sub_transaction.h"
-#include "engine/storage/database_items/item_names.h"
+#include "engine/storage/database_items/field_and_style_names.h"
 #include "engine/storage/database_items/item_types.h"
 #include "engine/storage/infobase_file/in_memory_transaction.h"
 #include "engine/storage/infobase_file/page_file_transaction.h"

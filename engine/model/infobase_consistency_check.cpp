@@ -10,11 +10,11 @@
 #include "engine/model/record_text_loading.h"
 #include "engine/storage/database_items/item_iterator.h"
 #include "engine/storage/infobase_file/root_page_table.h"
+#include "engine/storage/records/btree_checker.h"
 #include "engine/storage/records/btree_page.h"
 #include "engine/storage/records/free_space_lists.h"
 #include "engine/storage/records/partial_record_in_page.h"
 #include "engine/storage/records/record_page.h"
-#include "engine/storage/records/tree_checker.h"
 #include "language/enu/strings.h"
 
 namespace engine {
@@ -255,7 +255,7 @@ template <class Item>
 void Confirmation::ClaimTrees() {
   const uint8_t owner = MakeOwnerByte(kTreePage, Item::kKind.kind);
   for (const storage::BITEMDESCRIPTOR& tree : Item::kKind.trees) {
-    storage::TreeChecker checker(file_);
+    storage::BtreeChecker checker(file_);
     checker.CheckTree({file_, tree.root, tree.elements});
     Require(checker.Problems().empty(), Fault::kTree);
     for (const auto& [page, kind] : checker.Pages())

@@ -2,7 +2,7 @@
 // `storage::LanguageInfo`, and the model through `GetModule`.
 #pragma once
 
-#include "engine/storage/database_items/item_names.h"
+#include "engine/storage/database_items/field_and_style_names.h"
 #include "engine/text/language_specific_parsing_and_sorting.h"
 
 namespace engine {

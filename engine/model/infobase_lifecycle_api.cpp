@@ -5,7 +5,7 @@
 #include "engine/model/infobase_opening_arguments.h"
 #include "language/enu/strings.h"
 #include "platform/file.h"
-#include "platform/memory_limits_and_tuning.h"
+#include "platform/process_memory_limits.h"
 
 using common::CException;
 using engine::CInfobase;

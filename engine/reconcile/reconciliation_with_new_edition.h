@@ -53,7 +53,7 @@
 #include <set>
 #include <vector>
 
-#include "engine/storage/database_items/item_names.h"
+#include "engine/storage/database_items/field_and_style_names.h"
 #include "engine/storage/database_items/item_types.h"
 
 namespace engine {

@@ -164,7 +164,7 @@ TextMerger::TextMerger(CInfobase& infobase, uint32_t kind, uint32_t options)
                         Functions::FreeTemp,     Functions::LockTemp,     Functions::UnlockTemp,
                         SRVREC_PAGE_SIZE},
       infobase_(infobase),
-      module_(infobase.Get<LoadedTextMergingPlugin>()),
+      module_(infobase.Get<TextMergingPluginLoader>()),
       kind_(kind),
       options_(options) {
   data = this;

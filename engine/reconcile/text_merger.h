@@ -1,4 +1,4 @@
-// Merges texts with a library (`LoadedTextMergingPlugin`), and provides the functions of the engine that this
+// Merges texts with a library (`TextMergingPluginLoader`), and provides the functions of the engine that this
 // library needs.
 #pragma once
 
@@ -7,7 +7,7 @@
 #include <optional>
 #include <vector>
 
-#include "engine/reconcile/loaded_text_merging_plugin.h"
+#include "engine/reconcile/text_merging_plugin_loader.h"
 
 namespace engine {
 
@@ -41,7 +41,7 @@ class TextMerger : private RECONCILECALLBACK {
   void Check(int32_t resultCode) const;
 
   CInfobase& infobase_;
-  LoadedTextMergingPlugin& module_;
+  TextMergingPluginLoader& module_;
   const uint32_t kind_, options_;
   const RecordVersions* versions_ = nullptr;
   std::vector<std::unique_ptr<tagRECONWRITE>> writers_;

@@ -1,7 +1,7 @@
 // Finds the hits of a query in the text of a record, and the words around them.
 //
-// Character positions are counted as in engine/text/record_parser.h, where the code for a break is one
-// character.
+// Character positions are counted as in engine/text/searchable_text_parser.h, where the code for a break is
+// one character.
 #pragma once
 
 #include <vector>

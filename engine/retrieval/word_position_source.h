@@ -4,7 +4,7 @@
 
 #include <cstdint>
 
-#include "engine/text/record_parser.h"
+#include "engine/text/searchable_text_parser.h"
 
 namespace retrieval {
 

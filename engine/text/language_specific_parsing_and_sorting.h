@@ -11,7 +11,7 @@
 #include <vector>
 
 #include "common/byte_reader_and_writer.h"
-#include "common/shared_library.h"
+#include "common/shared_library_loader.h"
 #include "engine/text/normalized_text.h"
 #include "language/language_module_interface.h"
 

@@ -7,8 +7,8 @@
 //   FLT_FILE_TEST(FromFlt, , rtf::IsMyFile)
 //   FLT_PAGES(FromFlt, , rtf::ReaderPages)
 //
-// The CMakeLists.txt of the library must call `tool_library(...)`, as the one in filters/flat/ does. For an
-// example of the source code, see filters/kit/testing/lines/.
+// The CMakeLists.txt of the library must call `tool_library(...)`, as the one in filters/flat_file/ does. For
+// an example of the source code, see filters/kit/testing/lines/.
 #pragma once
 
 #include <span>

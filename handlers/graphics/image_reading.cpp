@@ -2,12 +2,12 @@
 #include <QImageReader>
 #include <QtEndian>
 
-#include "handlers/graphics/image_files.h"
+#include "handlers/graphics/image_file_reading_and_writing.h"
 #include "handlers/graphics/raster_formats.h"
 #include "handlers/graphics/wordperfect_graphics.h"
 #include "handlers/qt_image_conversion.h"
 #include "platform/little_endian_reader.h"
-#include "platform/memory_limits_and_tuning.h"
+#include "platform/process_memory_limits.h"
 
 namespace handlers::graphics {
 namespace {

@@ -4,7 +4,7 @@
 #include <QImageWriter>
 
 #include "handlers/graphics/color_reduction.h"
-#include "handlers/graphics/image_files.h"
+#include "handlers/graphics/image_file_reading_and_writing.h"
 #include "handlers/graphics/wordperfect_graphics.h"
 #include "handlers/picture_painting_interface.h"
 #include "handlers/qt_image_conversion.h"

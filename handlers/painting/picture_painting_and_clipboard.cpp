@@ -1,5 +1,5 @@
 // The exported function of ZrObjUi4, and access to the clipboard.
-#include "handlers/hypergraphic/editor/picture_link_editor_window.h"
+#include "handlers/clickable_pictures/editor/picture_link_editor_window.h"
 #include "handlers/painting/caching_picture_painter.h"
 #include "handlers/qt_image_conversion.h"
 #include "platform/desk/clipboard.h"

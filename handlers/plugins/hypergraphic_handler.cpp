@@ -1,12 +1,12 @@
 // ZrHgx4, the handler for the class HyperGraphic. An object of this class is an image with clickable areas,
-// each of which has a link. The code for links and their editor is in hypergraphic/.
+// each of which has a link. The code for links and their editor is in clickable_pictures/.
 #include <filesystem>
 
 #include "handlers/base/image_file_conversion.h"
-#include "handlers/hypergraphic/clickable_picture_display.h"
-#include "handlers/hypergraphic/reader_command_access.h"
-#include "handlers/hypergraphic/storage/hypergraphic_file.h"
-#include "handlers/hypergraphic/storage/stored_hypergraphic.h"
+#include "handlers/clickable_pictures/clickable_picture_display.h"
+#include "handlers/clickable_pictures/reader_command_access.h"
+#include "handlers/clickable_pictures/storage/hypergraphic_file.h"
+#include "handlers/clickable_pictures/storage/stored_hypergraphic.h"
 #include "handlers/strings.enu.h"
 #include "platform/code_page.h"
 #include "platform/path.h"

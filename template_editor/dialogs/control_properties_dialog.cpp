@@ -2,14 +2,14 @@
 
 #include <QRegularExpression>
 
+#include "app_framework/multi_page_dialogs.h"
+#include "app_framework/program_texts_and_help.h"
 #include "controls/templates/query_template_expansion.h"
 #include "platform/desk/qt_interop.h"
 #include "template_editor/dialogs/help_topics.h"
 #include "template_editor/dialogs/text_input_widgets.h"
 #include "template_editor/editing/template_control_insertion.h"
 #include "template_editor/resources/texts.enu.h"
-#include "workbench/multi_page_dialogs.h"
-#include "workbench/program_texts_and_help.h"
 
 namespace stencil {
 namespace {

@@ -2,13 +2,13 @@
 
 #include <QToolBar>
 
+#include "app_framework/dialog.h"
+#include "app_framework/program_texts_and_help.h"
 #include "platform/desk/common_dialogs.h"
 #include "platform/desk/qt_interop.h"
 #include "template_editor/dialogs/help_topics.h"
 #include "template_editor/dialogs/text_input_widgets.h"
 #include "template_editor/resources/texts.enu.h"
-#include "workbench/dialog.h"
-#include "workbench/program_texts_and_help.h"
 
 namespace stencil {
 namespace {

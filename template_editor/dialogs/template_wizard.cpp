@@ -2,10 +2,10 @@
 
 #include <map>
 
+#include "app_framework/multi_page_dialogs.h"
 #include "template_editor/dialogs/help_topics.h"
 #include "template_editor/dialogs/text_input_widgets.h"
 #include "template_editor/resources/texts.enu.h"
-#include "workbench/multi_page_dialogs.h"
 
 namespace stencil {
 namespace {

@@ -2,8 +2,8 @@
 // characters that the field can't display.
 #pragma once
 
+#include "app_framework/dialog_controls.h"
 #include "platform/desk/multiline_text_field.h"
-#include "workbench/dialog_controls.h"
 
 namespace stencil {
 

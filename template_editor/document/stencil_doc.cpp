@@ -2,6 +2,8 @@
 
 #include <utility>
 
+#include "app_framework/documents/file_reading_and_saving.h"
+#include "app_framework/strings.enu.h"
 #include "common/message.h"
 #include "controls/queries.h"
 #include "platform/path.h"
@@ -9,8 +11,6 @@
 #include "template_editor/resources/texts.enu.h"
 #include "uikit/base/locale_resources.h"
 #include "uikit/base/system_error_text.h"
-#include "workbench/documents/file_reading_and_saving.h"
-#include "workbench/strings.enu.h"
 
 namespace stencil {
 namespace {

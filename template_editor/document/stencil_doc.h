@@ -1,8 +1,8 @@
 // A document that contains a query template. It can be loaded from a file and saved
 #pragma once
 
+#include "app_framework/documents/document_base.h"
 #include "template_editor/editing/template_control_insertion.h"
-#include "workbench/documents/document_base.h"
 
 namespace stencil {
 

@@ -11,6 +11,8 @@
 #include <QToolBar>
 #include <fstream>
 
+#include "app_framework/documents/file_reading_and_saving.h"
+#include "app_framework/program_texts_and_help.h"
 #include "controls/queries.h"
 #include "controls/templates/control_kinds.h"
 #include "controls/templates/query_template_expansion.h"
@@ -26,8 +28,6 @@
 #include "template_editor/windows/command_ids.h"
 #include "template_editor/windows/main_frame.h"
 #include "uikit/base/locale_resources.h"
-#include "workbench/documents/file_reading_and_saving.h"
-#include "workbench/program_texts_and_help.h"
 
 namespace stencil {
 namespace {

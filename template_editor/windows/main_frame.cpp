@@ -5,6 +5,10 @@
 #include <QStatusBar>
 #include <QToolBar>
 
+#include "app_framework/about_box.h"
+#include "app_framework/dialog_controls.h"
+#include "app_framework/program_texts_and_help.h"
+#include "app_framework/strings.enu.h"
 #include "platform/desk/common_dialogs.h"
 #include "platform/desk/qt_interop.h"
 #include "template_editor/dialogs/control_properties_dialog.h"
@@ -14,10 +18,6 @@
 #include "template_editor/editing/control_layout.h"
 #include "template_editor/resources/texts.enu.h"
 #include "template_editor/windows/command_ids.h"
-#include "workbench/about_box.h"
-#include "workbench/dialog_controls.h"
-#include "workbench/program_texts_and_help.h"
-#include "workbench/strings.enu.h"
 
 namespace stencil {
 namespace {

@@ -1,10 +1,10 @@
 // The main window of the query template editor, with all its commands.
 #pragma once
 
+#include "app_framework/main_window.h"
 #include "template_editor/dialogs/grid_and_toolbar_dialogs.h"
 #include "template_editor/resources/texts.enu.h"
 #include "template_editor/windows/stencil_view.h"
-#include "workbench/main_window.h"
 
 class QLabel;
 

@@ -3,6 +3,7 @@
 #include <QCoreApplication>
 #include <QKeyEvent>
 
+#include "app_framework/program_texts_and_help.h"
 #include "platform/desk/accessibility.h"
 #include "platform/desk/clipboard.h"
 #include "platform/desk/common_dialogs.h"
@@ -15,7 +16,6 @@
 #include "template_editor/windows/canvas.h"
 #include "template_editor/windows/command_ids.h"
 #include "uikit/base/locale_resources.h"
-#include "workbench/program_texts_and_help.h"
 
 namespace stencil {
 namespace {

@@ -6,7 +6,7 @@
 #include <cstdint>
 #include <memory>
 
-#include "common/shared_library.h"
+#include "common/shared_library_loader.h"
 #include "language/language_module_interface.h"
 #include "manager/tav.h"
 

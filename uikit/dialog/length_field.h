@@ -1,7 +1,7 @@
 // An input field for lengths, which dialog resources declare as `length 100`. It accepts all units,
-// percentages, plain numbers and "Auto" (uikit/base/length_formatting.h). Its value can be changed with the
-// arrow buttons, the arrow keys and the mouse wheel. The field is empty at first, which means that no value
-// is set or that the selected items have different values. Typing and stepping send the notification
+// percentages, plain numbers and "Auto" (uikit/base/measurement_formatting.h). Its value can be changed with
+// the arrow buttons, the arrow keys and the mouse wheel. The field is empty at first, which means that no
+// value is set or that the selected items have different values. Typing and stepping send the notification
 // desk::kChanged.
 #pragma once
 
@@ -11,7 +11,7 @@
 #include <optional>
 
 #include "platform/desk/types.h"
-#include "uikit/base/length_formatting.h"
+#include "uikit/base/measurement_formatting.h"
 
 namespace uikit {
 

@@ -2,7 +2,7 @@
 
 #include <filesystem>
 
-#include "filters/framework/infobase/object_and_property_names.h"
+#include "filters/framework/infobase/object_and_property_name_constants.h"
 #include "platform/code_page.h"
 #include "platform/path.h"
 #include "validate/document_scan/option_reader_and_report_header.h"

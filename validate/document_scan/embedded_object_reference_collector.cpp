@@ -2,7 +2,7 @@
 #include <filesystem>
 #include <utility>
 
-#include "filters/framework/infobase/object_and_property_names.h"
+#include "filters/framework/infobase/object_and_property_name_constants.h"
 #include "platform/code_page.h"
 #include "platform/path.h"
 #include "uikit/base/obj.h"

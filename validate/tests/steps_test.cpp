@@ -5,7 +5,7 @@
 #include "filters/kit/testing/fake_option_page.h"
 #include "fixture.h"
 #include "validate/base/validation_results_folder.h"
-#include "validate/option_pages.h"
+#include "validate/validator_option_pages.h"
 
 namespace validate {
 namespace {

@@ -2,8 +2,8 @@
 
 #include <ranges>
 
-#include "controls/document/changes/table_changes.h"
-#include "controls/document/changes/table_of_contents_text.h"
+#include "controls/document/changes/table_editing.h"
+#include "controls/document/changes/table_of_contents_text_marking.h"
 #include "controls/document/changes/text_replacement.h"
 
 namespace document {

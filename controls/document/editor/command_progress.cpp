@@ -5,7 +5,7 @@
 #include "controls/errors/exceptions_and_error_codes.h"
 #include "controls/errors/strings.enu.h"
 #include "platform/clock.h"
-#include "platform/memory_limits_and_tuning.h"
+#include "platform/process_memory_limits.h"
 
 namespace document {
 

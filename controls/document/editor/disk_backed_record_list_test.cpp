@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "controls/document/changes/table_of_contents_text.h"
+#include "controls/document/changes/table_of_contents_text_marking.h"
 #include "controls/document/testing/markup.h"
 #include "controls/document/testing/record_description.h"
 

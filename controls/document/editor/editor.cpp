@@ -1,6 +1,6 @@
 #include "controls/document/editor/editor.h"
 
-#include "controls/document/changes/table_of_contents_text.h"
+#include "controls/document/changes/table_of_contents_text_marking.h"
 #include "controls/document/editor/record_serialization.h"
 #include "controls/document/editor/strings.enu.h"
 #include "controls/errors/exceptions_and_error_codes.h"

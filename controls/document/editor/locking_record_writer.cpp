@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "controls/document/changes/table_of_contents_text.h"
+#include "controls/document/changes/table_of_contents_text_marking.h"
 #include "controls/document/editor/record_serialization.h"
 #include "controls/document/editor/strings.enu.h"
 #include "controls/document/text/record_to_token_converter.h"

@@ -1,7 +1,7 @@
 // Commands that insert a table, or change the table that contains the selection.
 #pragma once
 
-#include "controls/document/changes/table_changes.h"
+#include "controls/document/changes/table_editing.h"
 #include "controls/document/editor/editor.h"
 
 namespace document {

@@ -1,7 +1,7 @@
 #include "controls/document/editor/text_insertion_and_deletion.h"
 
-#include "controls/document/changes/table_changes.h"
-#include "controls/document/changes/table_of_contents_text.h"
+#include "controls/document/changes/table_editing.h"
+#include "controls/document/changes/table_of_contents_text_marking.h"
 #include "controls/document/editor/duplicate_bookmark_removal.h"
 #include "controls/document/editor/formatting_and_link_commands.h"
 #include "controls/document/editor/paragraph_note_joining.h"

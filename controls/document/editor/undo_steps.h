@@ -5,7 +5,7 @@
 
 #include <deque>
 
-#include "controls/document/changes/table_of_contents_text.h"
+#include "controls/document/changes/table_of_contents_text_marking.h"
 #include "controls/document/changes/text_attribute_changes.h"
 #include "controls/document/changes/text_replacement.h"
 #include "controls/document/editor/locking_record_writer.h"

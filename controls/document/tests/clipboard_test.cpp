@@ -7,7 +7,7 @@
 #include "controls/document/editor/strings.enu.h"
 #include "controls/document/tests/editing_test.h"
 #include "controls/queries.h"
-#include "handlers/hypergraphic/links/stored_links.h"
+#include "handlers/clickable_pictures/links/stored_links.h"
 #include "platform/code_page.h"
 #include "platform/desk/picture.h"
 #include "platform/test_seed.h"

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "controls/document.h"
-#include "controls/document/view/selection_attributes.h"
+#include "controls/document/view/selected_text_formatting.h"
 #include "controls/document/view/viewport.h"
 
 namespace document {
@@ -82,8 +82,8 @@ class DocumentViewModel {
   const DeletedText& GetDeletedText() const { return typing_.deleted; }
   void MarkSelectionAsFound() { isFound_ = true; }
   bool IsSelectionFound() const { return isFound_; }
-  // Like the function in selection_attributes.h, but returns the attributes for typed text if the user has
-  // chosen some or has deleted text at the caret.
+  // Like the function in selected_text_formatting.h, but returns the attributes for typed text if the user
+  // has chosen some or has deleted text at the caret.
   TextLocation GetReportedLocation();
 
   // The last position that the user reached with a command such as "Next Hit".

@@ -7,7 +7,7 @@ namespace storage {
 namespace {
 
 template <class Item>
-void CheckKind(CTransaction& transaction, TreeChecker& checker) {
+void CheckKind(CTransaction& transaction, BtreeChecker& checker) {
   for (const BITEMDESCRIPTOR& tree : Item::kKind.trees) {
     checker.CheckTree(CBPlusTree(transaction, tree.root, tree.elements));
     CBPIterator entries(CBPlusTree(transaction, tree.root, tree.elements), CBPIterator::Show::kPhysical);
@@ -28,7 +28,7 @@ void CheckKind(CTransaction& transaction, TreeChecker& checker) {
 
 }  // namespace
 
-void CheckItems(CTransaction& transaction, TreeChecker& checker) {
+void CheckItems(CTransaction& transaction, BtreeChecker& checker) {
   ForEachKind([&]<class Item>() { CheckKind<Item>(transaction, checker); });
   for (YELLOW_STREAM name = 0; name < std::size(kStreamPartitions); ++name)
     if (const VHANDLE stream = transaction.GetStream(name); !stream.IsNull())

@@ -5,8 +5,8 @@
 //   locks.Commit();
 #pragma once
 
-#include "engine/storage/database_items/database_item_lock_file.h"
-#include "engine/storage/database_items/lock_file_entries.h"
+#include "engine/storage/database_items/record_and_field_lock_entries.h"
+#include "engine/storage/database_items/record_and_field_lock_file.h"
 
 namespace storage {
 

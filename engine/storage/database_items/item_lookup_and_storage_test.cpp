@@ -6,9 +6,9 @@
 #include <map>
 #include <random>
 
+#include "engine/storage/database_items/field_and_style_names.h"
 #include "engine/storage/database_items/infobase_property_storage.h"
 #include "engine/storage/database_items/item_iterator.h"
-#include "engine/storage/database_items/item_names.h"
 #include "engine/storage/infobase_file/in_memory_transaction.h"
 
 namespace storage {

@@ -98,7 +98,7 @@ struct CBUnindexRecord : CInfobaseItem {
   static ItemKey<CBUnindexRecord> KeyForPosition(const CTumbler& position);
 };
 
-// ---- Items with names. The functions in item_names.h convert names to sort keys and back.
+// ---- Items with names. The functions in field_and_style_names.h convert names to sort keys and back.
 
 struct CBNameID : CInfobaseItem {
   STAVID id{};

@@ -336,7 +336,7 @@ class Editor {
   // Checks that every stored record belongs to an item. After an item was replaced, none of its stored
   // records must be left behind.
   static void CheckPages(CTransaction& transaction) {
-    TreeChecker checker(transaction);
+    BtreeChecker checker(transaction);
     CheckItems(transaction, checker);
     ASSERT_EQ(checker.Problems(), std::vector<std::string>());
   }

@@ -6,8 +6,8 @@
 
 #include "common/registry_options.h"
 #include "engine/storage/infobase_file/open_mode.h"
-#include "platform/memory_limits_and_tuning.h"
 #include "platform/path.h"
+#include "platform/process_memory_limits.h"
 
 namespace storage {
 

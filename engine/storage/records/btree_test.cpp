@@ -51,7 +51,7 @@ std::string MakeName(size_t i) {
 }
 
 void ExpectConsistent(const TestPages& pages, const CBPlusTree& tree) {
-  TreeChecker checker(tree.GetTransaction());
+  BtreeChecker checker(tree.GetTransaction());
   checker.CheckTree(tree);
   pages.ExpectValid(checker);
   if (tree.GetPages() == 1) {
@@ -224,7 +224,7 @@ TEST(BTree, IgnoresBytesAfterKeyOfSeparator) {
   at = CBPIterator(tree);
   for (size_t i = 0; i < 2000; ++i) tree.Insert(MakeEntry(MakeName(100000 + i) + std::string(200, 'x'), 300));
   for (const std::string& name : names) EXPECT_TRUE(tree.Exists(MakeKey(name))) << name;
-  TreeChecker checker(pages);
+  BtreeChecker checker(pages);
   checker.CheckTree(tree);
   EXPECT_EQ(checker.Problems(), std::vector<std::string>());
 }
@@ -237,7 +237,7 @@ TEST(BTree, RejectsTooLongEntries) {
   EXPECT_FALSE(tree.Delete(MakeKey("a")));
 }
 
-TEST(TreeChecker, ReportsInvalidTrees) {
+TEST(BtreeChecker, ReportsInvalidTrees) {
   TestPages pages;
   CBPlusTree tree(pages, kTree, kItems);
   tree.Insert(MakeEntry("a"));
@@ -246,7 +246,7 @@ TEST(TreeChecker, ReportsInvalidTrees) {
     EditNodePage::Init(root.WritableBytes(), pages.GetAddress(kTree));
     pages.SetAddress(kTree, root.PageNumber());
   }
-  TreeChecker deep(pages);
+  BtreeChecker deep(pages);
   deep.CheckTree(tree);
   EXPECT_EQ(deep.Problems().size(), 1u) << "deeper than a tree can be read";
 
@@ -254,7 +254,7 @@ TEST(TreeChecker, ReportsInvalidTrees) {
   common::StoreLittleEndian<uint16_t>(pages.GetPage(record.page, Intent::kWrite).WritableBytes() + 16,
                                       0xFFFF);
   pages.SetAddress(kTree, record.page);
-  TreeChecker lost(pages);
+  BtreeChecker lost(pages);
   lost.CheckTree(tree);
   lost.CheckRecordStore();
   EXPECT_EQ(lost.Problems().size(), 2u) << "a record page, whose table of slots leaves the page";
@@ -284,7 +284,7 @@ TEST(BTree, SurvivesDamagedPages) {
         EXPECT_FALSE(error.GetText().empty());
       }
     };
-    TreeChecker checker(pages);
+    BtreeChecker checker(pages);
     checker.CheckTree(tree);
     attempt([&] { tree.Count(); });
     for (bool forward : {true, false})

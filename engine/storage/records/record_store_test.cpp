@@ -110,7 +110,7 @@ TEST_P(RecordStoreTest, KeepsEveryRecordThroughRandomChanges) {
       }
       if (step == 400) FreeSpaceLists(pages).SplitListsBySize();
 
-      TreeChecker checker(pages);
+      BtreeChecker checker(pages);
       for (const auto& [at, record] : stored) checker.CheckRecord(record.first, {at.first, at.second});
       checker.CheckRecordStore();
       pages.ExpectValid(checker);
@@ -193,7 +193,7 @@ TEST(RecordStore, SurvivesDamagedPages) {
         EXPECT_EQ(error.GetCode(), 1);
       }
     }
-    TreeChecker checker(pages);
+    BtreeChecker checker(pages);
     for (VHANDLE record : records) checker.CheckRecord(kText, record);
     checker.CheckRecordStore();
   }

@@ -6,8 +6,8 @@
 
 #include "engine/storage/infobase_file/page_file_transaction.h"
 #include "engine/storage/infobase_file/test_values.h"
+#include "engine/storage/records/btree_checker.h"
 #include "engine/storage/records/free_space_lists.h"
-#include "engine/storage/records/tree_checker.h"
 #include "platform/test_folder.h"
 
 namespace storage {
@@ -60,7 +60,7 @@ class SavedFile : public platform::TestFolder {
 
   static void ExpectContent(CTransaction& transaction, const State& state) {
     Notes notes(transaction);
-    TreeChecker checker(transaction);
+    BtreeChecker checker(transaction);
     checker.CheckTree(notes.tree);
     for (const auto& [number, text] : state) {
       VHANDLE record = notes.Find(number).text;

@@ -6,7 +6,7 @@
 #include <set>
 
 #include "engine/storage/infobase_file/in_memory_transaction.h"
-#include "engine/storage/records/tree_checker.h"
+#include "engine/storage/records/btree_checker.h"
 
 namespace storage {
 
@@ -39,7 +39,7 @@ class TestPages : public CMemTransaction {
   const std::set<uint32_t>& GetLivePages() const { return live_; }
 
   // Expects that the checker has found no problems, and that it has seen all existing pages.
-  void ExpectValid(const TreeChecker& checker) const {
+  void ExpectValid(const BtreeChecker& checker) const {
     EXPECT_EQ(checker.Problems(), std::vector<std::string>());
     std::set<uint32_t> seen;
     for (const auto& [page, kind] : checker.Pages()) seen.insert(page);

@@ -34,7 +34,7 @@ Thing MakeThing(CTransaction& pages) {
 
 // Expects that the pages contain only this item and its records.
 void ExpectContainsOnly(TestPages& pages, const Thing& thing) {
-  TreeChecker checker(pages);
+  BtreeChecker checker(pages);
   checker.CheckTree(TypedBtree<Thing>(pages, kThingTree).GetTree());
   checker.CheckRecord(kText, thing.text);
   checker.CheckRecord(kStyle, thing.object);

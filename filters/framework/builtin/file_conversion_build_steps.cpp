@@ -1,7 +1,7 @@
 // The steps that convert files to other files.
 #include "filters/framework/builtin/filters_and_build_steps.h"
 #include "filters/framework/builtin/progress_stage.h"
-#include "filters/framework/builtin/session_and_infobase_pointers.h"
+#include "filters/framework/builtin/session_and_infobase_smart_pointers.h"
 #include "filters/framework/pipeline/preprocessing_of_files.h"
 #include "filters/framework/tools/filter_plugin_loader.h"
 #include "filters/framework/tools/tool_session.h"

@@ -4,7 +4,7 @@
 
 #include "filters/framework/builtin/filters_and_build_steps.h"
 #include "filters/framework/builtin/progress_stage.h"
-#include "filters/framework/builtin/session_and_infobase_pointers.h"
+#include "filters/framework/builtin/session_and_infobase_smart_pointers.h"
 #include "filters/framework/strings.enu.h"
 #include "filters/framework/tools/failure_logging.h"
 #include "filters/kit/character_and_paragraph_formats.h"

@@ -1,5 +1,5 @@
 // A log that is stored as an infobase. Its styles are in ValRpt.STY.
-#include "filters/framework/builtin/session_and_infobase_pointers.h"
+#include "filters/framework/builtin/session_and_infobase_smart_pointers.h"
 #include "filters/framework/pipeline/caller_provided_filters.h"
 #include "filters/framework/pipeline/overwrite_confirmation.h"
 #include "filters/framework/strings.enu.h"

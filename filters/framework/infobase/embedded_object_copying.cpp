@@ -4,7 +4,7 @@
 #include <functional>
 #include <memory>
 
-#include "filters/framework/infobase/name_conflicts.h"
+#include "filters/framework/infobase/adding_items_with_unique_names.h"
 #include "filters/framework/infobase/properties_and_name_lists.h"
 #include "filters/framework/infobase/strings.enu.h"
 #include "filters/kit/strings.enu.h"

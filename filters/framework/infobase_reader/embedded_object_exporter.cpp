@@ -4,7 +4,7 @@
 
 #include "common/byte_reader_and_writer.h"
 #include "filters/framework/infobase/embedded_object_copying.h"
-#include "filters/framework/infobase/object_and_property_names.h"
+#include "filters/framework/infobase/object_and_property_name_constants.h"
 #include "filters/framework/infobase/properties_and_name_lists.h"
 #include "filters/framework/infobase/strings.enu.h"
 #include "platform/code_page.h"

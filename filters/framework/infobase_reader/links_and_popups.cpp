@@ -1,7 +1,7 @@
 // The part of FormattedTextExporter that sends links, popups and notes.
 #include <utility>
 
-#include "filters/framework/infobase/object_and_property_names.h"
+#include "filters/framework/infobase/object_and_property_name_constants.h"
 #include "filters/framework/infobase/properties_and_name_lists.h"
 #include "filters/framework/infobase/strings.enu.h"
 #include "filters/framework/infobase_reader/formatted_text_exporter.h"

@@ -2,7 +2,7 @@
 // variable ROUNDS to a large number.
 #include <random>
 
-#include "filters/framework/infobase/object_and_property_names.h"
+#include "filters/framework/infobase/object_and_property_name_constants.h"
 #include "filters/framework/infobase/testing/infobase_bench.h"
 #include "filters/kit/testing/struct_members.h"
 

@@ -2,9 +2,9 @@
 
 #include <functional>
 
+#include "filters/framework/infobase/adding_items_with_unique_names.h"
 #include "filters/framework/infobase/embedded_object_copying.h"
-#include "filters/framework/infobase/name_conflicts.h"
-#include "filters/framework/infobase/object_and_property_names.h"
+#include "filters/framework/infobase/object_and_property_name_constants.h"
 #include "filters/framework/infobase/properties_and_name_lists.h"
 #include "filters/framework/infobase/strings.enu.h"
 #include "filters/framework/pipeline/picture_link_renaming.h"

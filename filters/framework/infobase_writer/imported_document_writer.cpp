@@ -1,6 +1,6 @@
 #include "filters/framework/infobase_writer/imported_document_writer.h"
 
-#include "filters/framework/infobase/object_and_property_names.h"
+#include "filters/framework/infobase/object_and_property_name_constants.h"
 #include "filters/framework/infobase/strings.enu.h"
 
 namespace framework::infobase {

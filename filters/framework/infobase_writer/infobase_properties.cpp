@@ -1,7 +1,7 @@
 // The part of `StyleAndMetadataWriter` that sets properties of the infobase. For the stored format, see
-// object_and_property_names.h.
+// object_and_property_name_constants.h.
 #include "common/byte_reader_and_writer.h"
-#include "filters/framework/infobase/object_and_property_names.h"
+#include "filters/framework/infobase/object_and_property_name_constants.h"
 #include "filters/framework/infobase/strings.enu.h"
 #include "filters/framework/infobase_writer/style_and_metadata_writer.h"
 

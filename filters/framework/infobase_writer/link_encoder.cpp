@@ -1,9 +1,9 @@
 #include "filters/framework/infobase_writer/link_encoder.h"
 
 #include "common/infobase_locator.h"
+#include "filters/framework/infobase/adding_items_with_unique_names.h"
 #include "filters/framework/infobase/embedded_object_copying.h"
-#include "filters/framework/infobase/name_conflicts.h"
-#include "filters/framework/infobase/object_and_property_names.h"
+#include "filters/framework/infobase/object_and_property_name_constants.h"
 #include "filters/framework/infobase/strings.enu.h"
 #include "filters/kit/default_link_style.h"
 #include "filters/kit/strings.enu.h"

@@ -1,9 +1,9 @@
 // The part of `ImportedDocumentWriter` that writes links, and texts that are separate from the records:
 // popups, notes, named popups, headers and footers, information about the infobase, and captured text, which
 // filters can insert repeatedly.
+#include "filters/framework/infobase/adding_items_with_unique_names.h"
 #include "filters/framework/infobase/embedded_object_copying.h"
-#include "filters/framework/infobase/name_conflicts.h"
-#include "filters/framework/infobase/object_and_property_names.h"
+#include "filters/framework/infobase/object_and_property_name_constants.h"
 #include "filters/framework/infobase/properties_and_name_lists.h"
 #include "filters/framework/infobase/strings.enu.h"
 #include "filters/framework/infobase_writer/imported_document_writer.h"

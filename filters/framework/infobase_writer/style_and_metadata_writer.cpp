@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "filters/framework/infobase/name_conflicts.h"
-#include "filters/framework/infobase/object_and_property_names.h"
+#include "filters/framework/infobase/adding_items_with_unique_names.h"
+#include "filters/framework/infobase/object_and_property_name_constants.h"
 #include "filters/framework/infobase/strings.enu.h"
 #include "platform/code_page.h"
 

@@ -3,7 +3,7 @@
 
 #include <optional>
 
-#include "common/shared_library.h"
+#include "common/shared_library_loader.h"
 #include "filters/kit/filter.h"
 
 namespace markup {

@@ -57,7 +57,7 @@ void SendInformation(const Import& import) {
   enum : size_t { kTitle = 2, kSubject = 3, kRemark = 5, kAuthor = 6 };
   constexpr std::pair<size_t, TFCODE> kResources[] = {
       {kAuthor, TF_AUTHOR}, {kRemark, TF_REMARK}, {kSubject, TF_SUBJECT}};
-  ImportedDocumentSender& out = import.out;
+  ImportedDocumentStream& out = import.out;
   std::vector<std::string> strings = import.document.information;
   strings.resize(kAuthor + 1);
   if (import.options.useTitle && import.document.generation == Generation::kNew && !strings[kTitle].empty())
@@ -71,7 +71,7 @@ void SendInformation(const Import& import) {
 }
 
 void SendDefinitions(const Import& import) {
-  ImportedDocumentSender& out = import.out;
+  ImportedDocumentStream& out = import.out;
   out.BeginStage(out.GetMessageIds().styles);
   out.SendStatus();
   if (!import.options.noStyleDefinitions) {
@@ -86,7 +86,7 @@ void SendDefinitions(const Import& import) {
 }  // namespace
 
 int32_t DocumentImporter::Parse(const std::string& path) {
-  ImportedDocumentSender out(*this, texts_, path);
+  ImportedDocumentStream out(*this, texts_, path);
   try {
     const std::unique_ptr<Document> document = Open(out);
     Import import(*document, options_);

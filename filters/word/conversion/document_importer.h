@@ -18,7 +18,7 @@ class DocumentImporter : public flt::CFromFilter {
 
  protected:
   // Opens the file. Throws if the file is rejected.
-  virtual std::unique_ptr<Document> Open(ImportedDocumentSender& output) = 0;
+  virtual std::unique_ptr<Document> Open(ImportedDocumentStream& output) = 0;
   // `import.document` is the object that `Open` has returned.
   virtual void SendDocumentText(Import& import) = 0;
 

@@ -68,7 +68,7 @@ class EmbeddedObjectImporter {
   void Place(const Codes& codes, const std::string& name, const tagTAVXPICTURE& placement);
 
   const Document& document_;
-  ImportedDocumentSender& out_;
+  ImportedDocumentStream& out_;
   platform::TempFolder folder_;
   size_t placedCount_ = 0;
   std::set<std::string> definedNames_;

@@ -47,7 +47,7 @@ class TableConverter {
   Row ReadNextRow(const Row& row) const { return ReadRow(document_, {row.end, end_}); }
 
   const Document& document_;
-  ImportedDocumentSender& out_;
+  ImportedDocumentStream& out_;
   const uint32_t end_;
   Row row_;
   size_t cell_ = 0;  // number of cells in the current row that are already complete

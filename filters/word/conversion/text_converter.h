@@ -27,7 +27,7 @@ struct Import {
       : document(document), out(document.out), options(options), objects(document), numbers(document) {}
 
   const Document& document;
-  ImportedDocumentSender& out;
+  ImportedDocumentStream& out;
   const Options& options;
   EmbeddedObjectImporter objects;
   LegacyParagraphNumbering numbers;
@@ -156,7 +156,7 @@ class TextConverter {
   Import& import_;
   const Document& document_;
   const DocumentText& text_;
-  ImportedDocumentSender& out_;
+  ImportedDocumentStream& out_;
   const Range range_;
   const StoryContext context_;
   uint32_t position_;

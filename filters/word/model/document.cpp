@@ -22,7 +22,7 @@ uint64_t GetMaxObjectBytes(const std::string& documentPath) {
 
 }  // namespace
 
-Document::Document(ImportedDocumentSender& out, Generation generation)
+Document::Document(ImportedDocumentStream& out, Generation generation)
     : out(out), generation(generation), objectLimit(GetMaxObjectBytes(out.GetPath())) {}
 
 Paragraph Document::GetParagraphAt(uint32_t position, Tap* row) const {

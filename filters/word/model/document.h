@@ -7,7 +7,7 @@
 
 #include "filters/kit/import_size_limit.h"
 #include "filters/word/model/document_text.h"
-#include "filters/word/model/imported_document_sender.h"
+#include "filters/word/model/imported_document_stream.h"
 #include "filters/word/model/style_sheet.h"
 #include "filters/word/model/word_formatting_conversion.h"
 #include "platform/bitmap.h"
@@ -111,7 +111,7 @@ struct StoredPicture {
 
 class Document {
  public:
-  Document(ImportedDocumentSender& out, Generation generation);
+  Document(ImportedDocumentStream& out, Generation generation);
   virtual ~Document() = default;
   Document(const Document&) = delete;
   Document& operator=(const Document&) = delete;
@@ -168,7 +168,7 @@ class Document {
     return std::nullopt;
   }
 
-  ImportedDocumentSender& out;
+  ImportedDocumentStream& out;
   const Generation generation;
   bool isWide = false;  // whether names and numbering texts consist of 16-bit characters
   bool isFromLibreOffice = false;

@@ -19,7 +19,7 @@
 
 namespace word::early {
 
-ParsedDocument27::ParsedDocument27(ImportedDocumentSender& out) : Document(out, Generation::kOld) {
+ParsedDocument27::ParsedDocument27(ImportedDocumentStream& out) : Document(out, Generation::kOld) {
   ReadStream();
   ReadHeader();
   out.BeginStage(out.GetMessageIds().opening);

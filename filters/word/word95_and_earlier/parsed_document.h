@@ -18,7 +18,7 @@ struct Section {
 class ParsedDocument27 final : public Document {
  public:
   // Logs a message and throws if the file is rejected.
-  explicit ParsedDocument27(ImportedDocumentSender& out);
+  explicit ParsedDocument27(ImportedDocumentStream& out);
 
   bool IsWord2() const { return isWord2_; }
   // Returns the number of stories before the first header. They contain the separators between the text and

@@ -29,7 +29,7 @@ constexpr MessageIds kTexts{.opening = msg::kWord27Opening,
 
 CFromWord27::CFromWord27(const flt::FilterStartInfo& start) : DocumentImporter(start, kTexts) {}
 
-std::unique_ptr<Document> CFromWord27::Open(ImportedDocumentSender& out) {
+std::unique_ptr<Document> CFromWord27::Open(ImportedDocumentStream& out) {
   return std::make_unique<ParsedDocument27>(out);
 }
 

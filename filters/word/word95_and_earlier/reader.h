@@ -11,7 +11,7 @@ class CFromWord27 final : public DocumentImporter {
   explicit CFromWord27(const flt::FilterStartInfo& start);
 
  private:
-  std::unique_ptr<Document> Open(ImportedDocumentSender& out) override;
+  std::unique_ptr<Document> Open(ImportedDocumentStream& out) override;
   void SendDocumentText(Import& import) override;
 };
 

@@ -23,7 +23,7 @@ int32_t LengthBetween(int64_t from, int64_t to) {
 
 }  // namespace
 
-ParsedDocument97::ParsedDocument97(ImportedDocumentSender& out) : Document(out, Generation::kNew) {
+ParsedDocument97::ParsedDocument97(ImportedDocumentStream& out) : Document(out, Generation::kNew) {
   OpenStorage();
   main_ = ReadRequiredStream(kMainStreamName);
   ReadHeader();

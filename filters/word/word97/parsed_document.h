@@ -13,7 +13,7 @@ constexpr size_t kMaxCells = 64;
 class ParsedDocument97 final : public Document {
  public:
   // Logs a message and throws if the file is rejected.
-  explicit ParsedDocument97(ImportedDocumentSender& out);
+  explicit ParsedDocument97(ImportedDocumentStream& out);
 
   // Returns the table and everything that follows it in the stream. This is necessary for the table of lists,
   // because its size doesn't include the levels of the lists.

@@ -29,7 +29,7 @@ constexpr MessageIds kTexts{.opening = msg::kWord97Opening,
 
 CFromWord97::CFromWord97(const flt::FilterStartInfo& start) : DocumentImporter(start, kTexts) {}
 
-std::unique_ptr<Document> CFromWord97::Open(ImportedDocumentSender& out) {
+std::unique_ptr<Document> CFromWord97::Open(ImportedDocumentStream& out) {
   out.BeginStage(kTexts.opening);
   out.SendStatus();
   return std::make_unique<ParsedDocument97>(out);

@@ -11,7 +11,7 @@ class CFromWord97 final : public DocumentImporter {
   explicit CFromWord97(const flt::FilterStartInfo& start);
 
  private:
-  std::unique_ptr<Document> Open(ImportedDocumentSender& out) override;
+  std::unique_ptr<Document> Open(ImportedDocumentStream& out) override;
   void SendDocumentText(Import& import) override;
 };
 

@@ -12,7 +12,7 @@
 
 #include "filters/kit/import_size_limit.h"
 #include "filters/wordperfect/reading/character_attributes.h"
-#include "filters/wordperfect/reading/imported_document_sender.h"
+#include "filters/wordperfect/reading/imported_document_stream.h"
 #include "filters/wordperfect/reading/picture_importer.h"
 #include "filters/wordperfect/shared/byte_range.h"
 
@@ -134,7 +134,7 @@ class DocumentReader {
 
   const flt::CFromFilter& filter_;
   const ByteRange file_;
-  ImportedDocumentSender out_;
+  ImportedDocumentStream out_;
   PictureImporter pictures_;
   const Version version_;
   int32_t fontSize_;  // size of the text until a code changes it

@@ -5,7 +5,7 @@
 #include <optional>
 #include <string>
 
-#include "filters/wordperfect/reading/imported_document_sender.h"
+#include "filters/wordperfect/reading/imported_document_stream.h"
 #include "platform/temp_folder.h"
 
 namespace wp {
@@ -14,7 +14,7 @@ namespace wp {
 // return std::nullopt if the receiver rejects the picture.
 class PictureImporter {
  public:
-  PictureImporter(const flt::Messages& messages, ImportedDocumentSender& out)
+  PictureImporter(const flt::Messages& messages, ImportedDocumentStream& out)
       : messages_(messages), out_(out) {}
 
   std::optional<std::string> DefinePicture(std::string_view bytes, FLTOBJECTDEF block = {});
@@ -30,7 +30,7 @@ class PictureImporter {
   int32_t SendPictureInFile(const std::string& name, std::string_view bytes, FLTOBJECTDEF& block);
 
   flt::Messages messages_;
-  ImportedDocumentSender& out_;
+  ImportedDocumentStream& out_;
   platform::TempFolder folder_;
 };
 

@@ -19,7 +19,7 @@
 #include "platform/desk/common_dialogs.h"
 #include "platform/desk/desktop.h"
 #include "platform/desk/dialogs/current_ui_language.h"
-#include "platform/desk/dialogs/qt_dialog.h"
+#include "platform/desk/dialogs/qt_dialog_base.h"
 
 namespace desk {
 namespace {
@@ -320,7 +320,7 @@ class FileWindow : public QFileDialog {
 };
 
 bool RunFileDialog(ZWND owner, FileDialog* request, QFileDialog::AcceptMode mode) {
-  return Desk_HasDisplay() && QtDialog<FileWindow>(owner, request, mode).RunUntilAccepted();
+  return Desk_HasDisplay() && QtDialogBase<FileWindow>(owner, request, mode).RunUntilAccepted();
 }
 
 }  // namespace
@@ -336,7 +336,7 @@ bool Dlg_ChooseFileToSave(ZWND owner, FileDialog* request) {
 bool Dlg_ChooseFolder(ZWND owner, std::string_view title, std::string* path) {
   if (!Desk_HasDisplay()) return false;
   FileDialog request{.title = std::string(title), .path = *path};
-  QtDialog<FileWindow> dialog(owner, &request, QFileDialog::AcceptOpen);
+  QtDialogBase<FileWindow> dialog(owner, &request, QFileDialog::AcceptOpen);
   dialog->setFileMode(QFileDialog::Directory);
   dialog->setOption(QFileDialog::ShowDirsOnly);
   if (!dialog.RunUntilAccepted()) return false;

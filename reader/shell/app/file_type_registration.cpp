@@ -3,7 +3,7 @@
 #include "platform/code_page.h"
 #include "platform/library_loading.h"
 #include "platform/path.h"
-#include "reader/shell/model/frame_settings.h"
+#include "reader/shell/model/main_window_settings.h"
 #include "reader/shell/resources/frame.enu.h"
 #include "uikit/base/locale_resources.h"
 

@@ -9,7 +9,7 @@
 #include "platform/library_loading.h"
 #include "platform/path.h"
 #include "reader/shell/infobase_view_api.h"
-#include "reader/shell/model/frame_settings.h"
+#include "reader/shell/model/main_window_settings.h"
 #include "reader/shell/resources/frame.enu.h"
 #include "uikit/commands/command_manager.h"
 #include "uikit/error/current_error.h"

@@ -6,7 +6,7 @@
 #include <optional>
 
 #include "reader/shell/main_window_api.h"
-#include "reader/shell/model/frame_settings.h"
+#include "reader/shell/model/main_window_settings.h"
 #include "reader/shell/toolbars/toolbar_manager.h"
 #include "uikit/extension/kx.h"
 

@@ -9,7 +9,7 @@
 #include <vector>
 
 #include "platform/library_loading.h"
-#include "reader/shell/model/frame_settings.h"
+#include "reader/shell/model/main_window_settings.h"
 #include "uikit/base/key.h"
 #include "uikit/extension/kx.h"
 

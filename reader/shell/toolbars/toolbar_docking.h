@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "platform/desk/types.h"
-#include "reader/shell/model/frame_settings.h"
+#include "reader/shell/model/main_window_settings.h"
 
 namespace reader::shell {
 

@@ -5,7 +5,7 @@
 #include "reader/shell/frame/main_window_state.h"
 #include "reader/view/tabs/tab_strip.h"
 #include "reader/view/tests/view_fixture.h"
-#include "uikit/base/length_formatting.h"
+#include "uikit/base/measurement_formatting.h"
 
 namespace reader::test {
 namespace {

@@ -14,7 +14,7 @@
 #include "reader/view/tabs/tab_strip.h"
 #include "reader/view/window/view_window.h"
 #include "uikit/base/help_topic_display.h"
-#include "uikit/base/length_formatting.h"
+#include "uikit/base/measurement_formatting.h"
 #include "uikit/error/current_error.h"
 
 namespace reader {

@@ -1,7 +1,7 @@
 #include "filters/framework/infobase/testing/infobase_bench.h"
 
 #include "filters/framework/infobase/embedded_object_copying.h"
-#include "filters/framework/infobase/object_and_property_names.h"
+#include "filters/framework/infobase/object_and_property_name_constants.h"
 
 namespace framework::infobase {
 

@@ -6,7 +6,7 @@
 #include "platform/desk/property_sheet.h"
 #include "reader/editing/format_dialogs/selected_text_formatter.h"
 #include "reader/editing/format_dialogs/text_and_table_format_dialogs.h"
-#include "uikit/base/length_formatting.h"
+#include "uikit/base/measurement_formatting.h"
 
 namespace reader {
 

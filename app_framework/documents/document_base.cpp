@@ -1,0 +1,12 @@
+#include "app_framework/documents/document_base.h"
+
+#include "platform/path.h"
+
+namespace workbench {
+
+void DocumentBase::SetPathName(const std::string& path) {
+  path_ = path;
+  SetTitle(platform::GetFileName(path));
+}
+
+}  // namespace workbench

@@ -1,0 +1,16 @@
+// The window that shows the progress of a run, and the summary that follows
+#pragma once
+
+#include <string>
+
+#include "infobase_builder/builds/build_run.h"
+
+class QWidget;
+
+namespace production {
+
+// Starts the run immediately, unless it would destroy a file that the project needs. Returns true if the run
+// completed and the user has closed the window.
+bool RunWithStatusWindow(QWidget* parent, const std::string& caption, BuildRun& run);
+
+}  // namespace production

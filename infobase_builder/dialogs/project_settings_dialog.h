@@ -1,0 +1,15 @@
+// The dialog with the settings of a project
+#pragma once
+
+#include "infobase_builder/document/atelier_doc.h"
+
+class QWidget;
+
+namespace production {
+
+enum class SettingsPage { kTitle, kInfobase, kDirectories, kDefaultBuild, kMaster };
+// Returns whether any changes were applied.
+bool RunProjectSettings(QWidget* parent, CAtelierDoc& document, const BuildList& builds,
+                        SettingsPage firstPage);
+
+}  // namespace production
