@@ -23,8 +23,8 @@ class RunWatcher {
   // Adds a line to the list of messages. This is called only for about the first thousand messages and for
   // the first failure.
   virtual void AddMessage(const std::string& line) = 0;
-  // Called very often, for example for each message, because `Run::GetStatus` may have changed. May call
-  // `Run::Stop`.
+  // Called very often, for example for each message, because `BuildRun::GetStatus` may have changed. May call
+  // `BuildRun::Stop`.
   virtual void OnProgress() = 0;
 
  protected:

@@ -28,7 +28,7 @@ class WordFormAndSynonymFile {
   bool Open(const std::string& path) { return file_.Open(path); }
   void Close() { file_ = {}; }
 
-  // Returns the texts for a word. They are valid while the lexicon is open.
+  // Returns the texts for a word. They are valid while the file is open.
   std::vector<std::string_view> Find(std::string_view word) const;
 
  private:

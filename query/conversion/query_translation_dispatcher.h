@@ -1,7 +1,7 @@
 // Translates and stores queries. The prefix of each query determines the component that does this.
 //
-//   query::Components components(locale);
-//   const query::ComponentResult server = components.Translate(typed);
+//   query::QueryTranslationDispatcher dispatcher(locale);
+//   const query::ComponentResult server = dispatcher.Translate(typed);
 //   if (server.code != QUERY_OK) Report(query::FindErrorMessage(server.text));
 #pragma once
 

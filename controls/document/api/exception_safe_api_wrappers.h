@@ -1,6 +1,6 @@
 // Wrappers for the exported functions. Each one finds the window, applies pending changes in the infobase,
 // calls `work`, and converts exceptions to error codes. `work` takes either the `DocumentWindow&` or its
-// `View&`.
+// `DocumentViewModel&`.
 #pragma once
 
 #include "controls/document/view/strings.enu.h"

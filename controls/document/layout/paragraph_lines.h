@@ -1,5 +1,5 @@
-// A passage is a paragraph that has been broken into lines. If the end mark of a paragraph is hidden, the
-// next paragraph continues on the same line, and belongs to the same passage.
+// A passage (`ParagraphLines`) is a paragraph that has been broken into lines. If the end mark of a paragraph
+// is hidden, the next paragraph continues on the same line, and belongs to the same passage.
 #pragma once
 
 #include <algorithm>
@@ -25,7 +25,7 @@ struct Line {
   uint32_t end = 0;
   uint32_t bodyEnd = 0;      // end of the text, without trailing blanks and the line break or end mark
   uint32_t stretchFrom = 0;  // justified text: from here on, blanks in the text are widened by `stretch`
-  uint32_t firstTab = 0;     // index in Passage::tabs
+  uint32_t firstTab = 0;     // index in ParagraphLines::tabs
   double x = 0;
   double right = 0;  // right edge of the text up to `bodyEnd`
   double stretch = 0;

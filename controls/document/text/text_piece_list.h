@@ -23,7 +23,7 @@ class TextPieceList {
     ends_.push_back(Length() + GetLength(piece));
     pieces_.push_back(std::move(piece));
   }
-  // Appends the pieces [first, end) of another sequence. Their lengths are copied, not calculated again.
+  // Appends the pieces [first, end) of another list. Their lengths are copied, not calculated again.
   void Append(const TextPieceList& other, size_t first, size_t end) {
     const uint32_t shift = Length() - other.GetStart(first);
     pieces_.insert(pieces_.end(), other.begin() + static_cast<ptrdiff_t>(first),

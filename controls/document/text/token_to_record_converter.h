@@ -19,7 +19,7 @@ class TokenToRecordConverter {
   // Processes a token. Tokens that don't concern the text are ignored. Returns false if this or an earlier
   // token caused a fault.
   bool AddToken(uint32_t token, uintptr_t a = 0, uintptr_t b = 0) noexcept;
-  // Calls `AddToken`. Can be passed as a TXRPROC with a pointer to the builder as its context.
+  // Calls `AddToken`. Can be passed as a TXRPROC with a pointer to the converter as its context.
   static int OnToken(void* builder, uint32_t token, uintptr_t a, uintptr_t b);
 
   // Ends the current record, and returns the complete fragment. Returns nothing if a fault has occurred.

@@ -47,8 +47,8 @@ class TransactionCallbacks {
   virtual std::optional<std::vector<uint8_t>> ReadValue(std::string_view name) = 0;
 };
 
-// Creates the services for a new transaction. A higher layer sets this function once, before the first
-// transaction is created. If it is null, transactions have no services.
+// Creates the callbacks for a new transaction. A higher layer sets this function once, before the first
+// transaction is created. If it is null, transactions have no callbacks.
 using TransactionServicesFactory = std::unique_ptr<TransactionCallbacks> (*)(CTransaction& transaction);
 void SetTransactionServicesFactory(TransactionServicesFactory factory);
 

@@ -1,5 +1,5 @@
-// Gives the infobase writer and reader access to their filter session. Also converts the arguments of codes
-// and tokens, which can be integers or pointers.
+// Logs errors for the infobase writer and reader, and gives them access to their filter session. Also
+// converts the arguments of codes and tokens, which can be integers or pointers.
 #pragma once
 
 #include <cstdint>

@@ -1,4 +1,4 @@
-// The part of Writer that writes text, its formats and its tables.
+// The part of `ImportedDocumentWriter` that writes text, its formats and its tables.
 #include <algorithm>
 
 #include "filters/framework/infobase/strings.enu.h"

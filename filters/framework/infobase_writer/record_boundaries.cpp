@@ -1,4 +1,4 @@
-// The part of Writer that begins and ends records, with their levels, headings and groups.
+// The part of `ImportedDocumentWriter` that begins and ends records, with their levels, headings and groups.
 #include "filters/framework/infobase/strings.enu.h"
 #include "filters/framework/infobase_writer/imported_document_writer.h"
 

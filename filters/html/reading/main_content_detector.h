@@ -1,5 +1,5 @@
-// Collects what must be known about a page before its first word is written: its anchors, and the parts that
-// aren't text.
+// Finds the parts of a page that don't belong to its content, such as menus and buttons. Also collects what
+// else must be known about the page before its first word is written, such as its anchors.
 #pragma once
 
 #include <cstdint>
@@ -28,7 +28,7 @@ class MainContentDetector {
 
   // Returns the part to which a token belongs. Tokens are counted from 0, as `VisibleTokens` returns them.
   // The start and end tags of a hidden element belong to `kHidden`, like its content. In contrast, the tags
-  // around a menu or button are treated as text. If the page has become longer since it was surveyed, the
+  // around a menu or button are treated as text. If the page has become longer since it was scanned, the
   // additional tokens are also treated as text.
   Part GetPart(size_t tokenIndex) const { return tokenIndex < parts_.size() ? parts_[tokenIndex] : kText; }
   // Returns the text to add before a token so that a formula keeps its meaning (see `MathmlToTextConverter`).

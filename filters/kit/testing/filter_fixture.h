@@ -1,7 +1,7 @@
 // A test fixture for filters. It provides an empty folder for files, and the sessions that a filter normally
 // gets from the framework. To use it, link `flt_bench`.
 //
-//   class RtfReaderTest : public flt::Bench {};
+//   class RtfReaderTest : public flt::FilterFixture {};
 //   EXPECT_EQ(Read<rtf::Reader>("{\\rtf1 a\\par}"), "RECORD_NEW 'a' END_PARA");
 //   EXPECT_EQ(Write<rtf::Writer>("RECORD_NEW 'a'", "{Options:TransCellStyles=1}"), "{\\rtf1 ...");
 //

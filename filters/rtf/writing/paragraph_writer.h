@@ -1,4 +1,4 @@
-// A sequence of paragraphs and tables: the body, a header or footer, or a note.
+// Writes one story of a document: the paragraphs and tables of the body, a header or footer, or a note.
 //
 // A paragraph is written only when it ends, because its style and format may be set after its text. Text with
 // a character format is written in a group, which contains the complete format, not only the changes since

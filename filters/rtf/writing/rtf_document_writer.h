@@ -1,5 +1,5 @@
 // Converts a document from codes to RTF. The tables of fonts, colors and styles must precede the text, but
-// are complete only after it. Therefore, all parts are collected in sections, which are combined at the end.
+// are complete only after it. Therefore, all parts are collected in buffers, which are combined at the end.
 #pragma once
 
 #include <deque>

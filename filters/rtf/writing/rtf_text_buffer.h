@@ -1,5 +1,5 @@
-// A part of an RTF file. It escapes text, separates control words from the text that follows, and limits the
-// length of lines.
+// A buffer for a part of an RTF file. It escapes text, separates control words from the text that follows,
+// and limits the length of lines.
 #pragma once
 
 #include "filters/rtf/writing/buffered_temp_stream.h"
@@ -34,9 +34,9 @@ class RtfTextBuffer {
 
   // Returns the size in bytes, not including the last line if it hasn't been ended.
   uint64_t Size() const { return stream_.Size(); }
-  // Copies complete lines from another section.
+  // Copies complete lines from another buffer.
   void Append(RtfTextBuffer& other, Range lines);
-  // Moves the content from another section, which is empty afterwards. The omitted lines must be in ascending
+  // Moves the content from another buffer, which is empty afterwards. The omitted lines must be in ascending
   // order.
   RtfTextBuffer& MoveFrom(RtfTextBuffer& other, const std::vector<Range>& omittedLines = {});
   void CopyToFile(flt::OutputFile& output) { EndLine().stream_.CopyToFile(output); }

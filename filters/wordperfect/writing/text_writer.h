@@ -1,6 +1,6 @@
-// One text of a document that is being written: the body, a header or a note.
+// Writes one story of a document: the body, a header or a note.
 //
-// In WordPerfect, each format applies until another code changes it. So the story keeps track of the formats
+// In WordPerfect, each format applies until another code changes it. So this class keeps track of the formats
 // that apply, and writes only the differences. It doesn't write a paragraph before its end, because the style
 // and the format of the paragraph may come after its text.
 #pragma once

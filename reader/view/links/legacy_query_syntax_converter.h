@@ -1,4 +1,4 @@
-// Reads the queries that are stored in links.
+// Converts queries from links that were created with version 3.1.
 #pragma once
 
 #include <optional>
