@@ -5,7 +5,7 @@
 #include "app_framework/program_texts_and_help.h"
 #include "app_framework/strings.enu.h"
 
-namespace workbench {
+namespace app_framework {
 namespace {
 
 class AboutBox : public Dialog {
@@ -42,4 +42,4 @@ void ShowAboutBox(QWidget* parent, const ProgramDescription& program, int id, ui
   AboutBox(parent, program, id, captionId, helpTopic).Run();
 }
 
-}  // namespace workbench
+}  // namespace app_framework

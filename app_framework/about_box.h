@@ -6,7 +6,7 @@
 class QLayout;
 class QWidget;
 
-namespace workbench {
+namespace app_framework {
 
 // Displays the program's icon, title, version and copyright notice.
 void ShowAboutBox(QWidget* parent, const ProgramDescription& program, int id, uint32_t captionId,
@@ -14,4 +14,4 @@ void ShowAboutBox(QWidget* parent, const ProgramDescription& program, int id, ui
 // Returns the content of the About box without its buttons, for a splash screen.
 QLayout* MakeProgramBanner(const ProgramDescription& program);
 
-}  // namespace workbench
+}  // namespace app_framework

@@ -16,7 +16,7 @@
 #include "platform/desk/window.h"
 #include "uikit/base/locale_resources.h"
 
-namespace workbench {
+namespace app_framework {
 namespace {
 
 using namespace desk;
@@ -216,4 +216,4 @@ TEST_F(Workbench, WizardSkipsPagesAndAnnouncesPageWithoutControls) {
 }
 
 }  // namespace
-}  // namespace workbench
+}  // namespace app_framework

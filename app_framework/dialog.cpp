@@ -8,7 +8,7 @@
 #include "app_framework/program_texts_and_help.h"
 #include "app_framework/strings.enu.h"
 
-namespace workbench {
+namespace app_framework {
 
 QWidget* GetFrontWindow() {
   if (QWidget* modal = QApplication::activeModalWidget()) return modal;
@@ -64,4 +64,4 @@ void Dialog::keyPressEvent(QKeyEvent* event) {
   QDialog::keyPressEvent(event);
 }
 
-}  // namespace workbench
+}  // namespace app_framework

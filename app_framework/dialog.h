@@ -6,7 +6,7 @@
 #include "app_framework/dialog_controls.h"
 #include "app_framework/strings.enu.h"
 
-namespace workbench {
+namespace app_framework {
 
 // The numbers of the standard buttons, which are also the results of `Dialog::Run`.
 enum : int { kOk = 1, kCancel = 2, kHelp = 9 };
@@ -46,4 +46,4 @@ class Dialog : public QDialog {
   uint32_t helpTopic_;
 };
 
-}  // namespace workbench
+}  // namespace app_framework

@@ -7,7 +7,7 @@
 #include "platform/desk/qt_interop.h"
 #include "uikit/base/file_filters_and_extensions.h"
 
-namespace workbench {
+namespace app_framework {
 namespace {
 
 // Widths in characters.
@@ -204,4 +204,4 @@ void FocusAndSelect(QLineEdit* field) {
   field->selectAll();
 }
 
-}  // namespace workbench
+}  // namespace app_framework

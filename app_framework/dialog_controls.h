@@ -19,7 +19,7 @@
 #include <string>
 #include <vector>
 
-namespace workbench {
+namespace app_framework {
 
 // A text field for a file name. File names are bytes, which may not be valid UTF-8. If the user doesn't edit
 // the name, GetPath returns exactly the bytes that have been set.
@@ -104,4 +104,4 @@ void FocusAndSelect(QLineEdit* field);
 // The property that marks the labels created by `Label`.
 constexpr char kLabelsControl[] = "names_control";
 
-}  // namespace workbench
+}  // namespace app_framework

@@ -9,7 +9,7 @@
 #include "app_framework/multi_page_dialogs.h"
 #include "platform/desk/qt_interop.h"
 
-namespace workbench {
+namespace app_framework {
 namespace {
 
 qsizetype FindMark(const QString& text) {
@@ -109,4 +109,4 @@ void AssignMnemonics(QWidget* window, QString usedLetters) {
   for (QWidget* page : pages) AssignMnemonics(page, usedLetters);
 }
 
-}  // namespace workbench
+}  // namespace app_framework

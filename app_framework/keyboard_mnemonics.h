@@ -9,7 +9,7 @@
 class QAction;
 class QWidget;
 
-namespace workbench {
+namespace app_framework {
 
 void AssignMnemonics(const QList<QAction*>& actions);
 // Assigns mnemonics to the buttons and labels in `window`, and connects each label to the control after it.
@@ -20,4 +20,4 @@ void AssignMnemonics(QWidget* window, QString usedLetters = {});
 // Returns the marked letter in lower case, or a null character if there is none.
 QChar GetMnemonic(const QString& text);
 
-}  // namespace workbench
+}  // namespace app_framework

@@ -26,7 +26,7 @@
 #include "uikit/base/file_filters_and_extensions.h"
 #include "uikit/base/locale_resources.h"
 
-namespace workbench {
+namespace app_framework {
 namespace {
 
 using uikit::FastString;
@@ -453,4 +453,4 @@ void MainWindow::closeEvent(QCloseEvent* event) {
   desk::Loop_Quit();
 }
 
-}  // namespace workbench
+}  // namespace app_framework

@@ -18,7 +18,7 @@ class QMdiArea;
 class QMdiSubWindow;
 class QToolBar;
 
-namespace workbench {
+namespace app_framework {
 
 class MainWindow : public QMainWindow {
  public:
@@ -126,4 +126,4 @@ class MainWindow : public QMainWindow {
   std::vector<std::string>* openErrors_ = nullptr;
 };
 
-}  // namespace workbench
+}  // namespace app_framework

@@ -8,7 +8,7 @@
 #include "platform/desk/resources.h"
 #include "uikit/base/locale_resources.h"
 
-namespace workbench {
+namespace app_framework {
 
 QAction* Commands::Add(Command command) {
   const uint32_t number = command.id;
@@ -74,4 +74,4 @@ QIcon LoadResourceIcon(uint32_t pictureId) {
   return desk::ToIcon(desk::Res_Picture(uikit::g_hinstResource->GetHandle(), pictureId));
 }
 
-}  // namespace workbench
+}  // namespace app_framework

@@ -9,7 +9,7 @@
 
 class QMenu;
 
-namespace workbench {
+namespace app_framework {
 
 // Commands that `MainWindow` implements.
 enum StandardCommand : uint32_t {
@@ -84,4 +84,4 @@ class Commands {
 QIcon LoadThemeIcon(const char* name);
 QIcon LoadResourceIcon(uint32_t pictureId);
 
-}  // namespace workbench
+}  // namespace app_framework

@@ -11,7 +11,7 @@
 #include "platform/desk/accessibility.h"
 #include "platform/desk/qt_interop.h"
 
-namespace workbench {
+namespace app_framework {
 namespace {
 
 // Moves the focus to the first control on the page. Skips radio buttons that aren't selected.
@@ -160,4 +160,4 @@ void Wizard::OnOK() {
     EnterPage(next);
 }
 
-}  // namespace workbench
+}  // namespace app_framework

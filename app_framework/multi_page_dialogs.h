@@ -9,7 +9,7 @@
 class QStackedWidget;
 class QTabWidget;
 
-namespace workbench {
+namespace app_framework {
 
 // A page of a property sheet or wizard. The code that creates the page must set its layout. The dialog to
 // which the page is added deletes it.
@@ -90,4 +90,4 @@ class Wizard : public Dialog {
   QPushButton *back_, *next_;
 };
 
-}  // namespace workbench
+}  // namespace app_framework

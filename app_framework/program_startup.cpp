@@ -15,7 +15,7 @@
 #include "uikit/base/help_topic_display.h"
 #include "uikit/base/locale_resources.h"
 
-namespace workbench {
+namespace app_framework {
 namespace {
 
 using uikit::FastString;
@@ -73,4 +73,4 @@ int ReportStartFailure(const ProgramDescription& program, const std::string& mes
   return 1;
 }
 
-}  // namespace workbench
+}  // namespace app_framework

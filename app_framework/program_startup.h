@@ -1,7 +1,7 @@
 // Starts and ends a program that edits documents.
 //
 //   int main(int count, char** arguments) {
-//     return workbench::RunProgram(kProgram, {arguments + 1, arguments + count}, [](const auto& paths) {
+//     return app_framework::RunProgram(kProgram, {arguments + 1, arguments + count}, [](const auto& paths) {
 //       CMainFrame frame;
 //       frame.show();
 //       return frame.OpenCommandLineFiles(paths) ? desk::Loop_Run() : 1;
@@ -14,7 +14,7 @@
 #include <string>
 #include <vector>
 
-namespace workbench {
+namespace app_framework {
 
 struct ProgramDescription {
   const char* name;       // name of the executable file and of the desktop entry
@@ -43,4 +43,4 @@ uint32_t GetProgramLocale();
 int ReportStartFailure(const ProgramDescription& program, const std::string& message,
                        const std::string& caption = {});
 
-}  // namespace workbench
+}  // namespace app_framework

@@ -3,13 +3,13 @@
 #include "app_framework/strings.enu.h"
 #include "platform/desk/common_dialogs.h"
 #include "platform/desk/qt_interop.h"
-#include "platform/library_loading.h"
+#include "platform/dynamic_library_loading.h"
 #include "platform/path.h"
 #include "platform/paths_from_other_systems.h"
 #include "uikit/base/help_topic_display.h"
 #include "uikit/base/locale_resources.h"
 
-namespace workbench {
+namespace app_framework {
 
 using uikit::FastString;
 
@@ -31,4 +31,4 @@ void ShowHelp(uint32_t topic) {
     desk::Dlg_MessageBox(nullptr, FastString(msg::kCannotShowHelp), {}, desk::kIconWarning);
 }
 
-}  // namespace workbench
+}  // namespace app_framework

@@ -7,7 +7,7 @@
 
 #include "common/message.h"
 
-namespace workbench {
+namespace app_framework {
 
 // Returns a text from the program's resources. With `inserts`, the text is a format for
 // `common::FormatPrintf`.
@@ -18,4 +18,4 @@ QString Text(uint32_t textId, std::initializer_list<common::Insert> inserts);
 // contains the query for this topic.
 void ShowHelp(uint32_t topic);
 
-}  // namespace workbench
+}  // namespace app_framework

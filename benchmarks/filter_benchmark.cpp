@@ -7,7 +7,7 @@
 
 #include "common/link_data.h"
 #include "filters/filter_framework_interface.h"
-#include "platform/library_loading.h"
+#include "platform/dynamic_library_loading.h"
 #include "platform/temp_folder.h"
 #include "sample_records.h"
 

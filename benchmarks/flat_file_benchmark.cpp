@@ -8,7 +8,7 @@
 #include "filters/filter_framework_interface.h"
 #include "filters/kit/character_and_paragraph_formats.h"
 #include "filters/kit/entry_point_macros.h"
-#include "platform/library_loading.h"
+#include "platform/dynamic_library_loading.h"
 #include "platform/program_launcher.h"
 #include "platform/temp_folder.h"
 #include "sample_texts.h"

@@ -13,7 +13,7 @@
 #include "platform/desk/desktop.h"
 #include "platform/desk/loop.h"
 #include "platform/desk/qt_interop.h"
-#include "platform/library_loading.h"
+#include "platform/dynamic_library_loading.h"
 #include "platform/program_launcher.h"
 #include "reader/shell/app/reader_startup.h"
 #include "reader/shell/main_window_api.h"

@@ -10,7 +10,7 @@
 #include <vector>
 
 #include "language/language_module_interface.h"
-#include "platform/library_loading.h"
+#include "platform/dynamic_library_loading.h"
 
 namespace {
 

@@ -37,7 +37,7 @@
 #include "platform/desk/desktop.h"
 #include "platform/desk/drawing.h"
 #include "platform/desk/messages.h"
-#include "platform/library_loading.h"
+#include "platform/dynamic_library_loading.h"
 #include "platform/little_endian_reader.h"
 #include "platform/ole/ole1_object_conversion.h"
 #include "time_limit.h"
@@ -207,24 +207,26 @@ void UseTemplate(const std::string& path, const char*) {
   }
 }
 
-struct Nobody : production::User {
-  bool ShowMessage(production::MessageKind, const std::string&) override { return true; }
-  production::TypeChoice ChooseFileType(const std::string&, const std::vector<production::Tool>&,
-                                        bool) override {
+struct Nobody : infobase_builder::User {
+  bool ShowMessage(infobase_builder::MessageKind, const std::string&) override { return true; }
+  infobase_builder::TypeChoice ChooseFileType(const std::string&, const std::vector<infobase_builder::Tool>&,
+                                              bool) override {
     return {};
   }
 };
 
 void UseProject(const std::string& path, const char*) {
-  production::tagATPROJECT project, again;
-  if (production::ATProject_Read(project, path) || production::ATProject_Write(project, "again.atp")) return;
-  Need(production::ATProject_Read(again, "again.atp"), "The project can't be read again");
+  infobase_builder::tagATPROJECT project, again;
+  if (infobase_builder::ATProject_Read(project, path) ||
+      infobase_builder::ATProject_Write(project, "again.atp"))
+    return;
+  Need(infobase_builder::ATProject_Read(again, "again.atp"), "The project can't be read again");
   if (again.sources.size() != project.sources.size()) Fail("The project has changed");
 }
 
 void UseOldProject(const std::string& path, const char*) {
-  production::CreateProject project;
-  production::CreateProject_Read(project, path);
+  infobase_builder::CreateProject project;
+  infobase_builder::CreateProject_Read(project, path);
 }
 
 constexpr char kPictures[] = " .bmp .dib .gif .jpg .png .tif .tiff .wmf .emf .pcx .hgx .hg1 .links ";
@@ -537,11 +539,11 @@ void Prepare(const std::string& folder) {
   setenv("QT_QPA_PLATFORM", "offscreen", 1);
   desk::Desk_InitializeToolkit();
 
-  uikit::g_hinstResource = uikit::LoadLocaleDLL(nullptr, 0x409, production::kResourcePattern);
+  uikit::g_hinstResource = uikit::LoadLocaleDLL(nullptr, 0x409, infobase_builder::kResourcePattern);
   static Nobody nobody;
-  static production::InfobaseAndFilterSession session(nobody);
+  static infobase_builder::InfobaseAndFilterSession session(nobody);
   Need(session.Start(0x409), "Start");
-  tools = production::GetToolSession();
+  tools = infobase_builder::GetToolSession();
   Need(Tav_CreateSession(&manager), "Start");
   tagTAVCREATEOPTIONSA options;
   TAV_INIT(options);

@@ -13,14 +13,14 @@
 #include "infobase_builder/windows/main_frame.h"
 #include "platform/clock.h"
 #include "platform/desk/loop.h"
-#include "platform/library_loading.h"
+#include "platform/dynamic_library_loading.h"
 #include "platform/path.h"
 #include "platform/temp_folder.h"
 #include "sample_texts.h"
 
 namespace {
 
-using namespace production;
+using namespace infobase_builder;
 
 constexpr int kRounds = 15, kMessages = 100000, kSources = 10000;
 
@@ -114,7 +114,7 @@ int Measure() {
   MessageDialogPresenter user;
   InfobaseAndFilterSession session(user);
   BuildList builds;
-  if (session.Start(workbench::GetProgramLocale()) != 0 || builds.InitBuilds() != 0)
+  if (session.Start(app_framework::GetProgramLocale()) != 0 || builds.InitBuilds() != 0)
     Fail("The start failed.");
   uikit::KeyBatch batch;
   Preferences{.askToOverwrite = false, .showCompletion = false}.Write(batch);
@@ -137,5 +137,5 @@ int main() {
   std::filesystem::copy_file(platform::GetDir(platform::GetProgramPath()) + "/settings/machine.txt",
                              "machine.txt");
   setenv("BRIXA_SETTINGS", folder.GetPath().c_str(), 1);
-  return workbench::RunProgram(kAtelier, {}, [](const auto&) { return Measure(); });
+  return app_framework::RunProgram(kAtelier, {}, [](const auto&) { return Measure(); });
 }

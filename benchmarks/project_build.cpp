@@ -22,7 +22,7 @@ extern "C" __attribute__((visibility("default"))) const char* __lsan_default_sup
 
 namespace {
 
-using namespace production;
+using namespace infobase_builder;
 
 void Print(FILE* stream, const std::string& message) {
   std::fprintf(stream, "%s\n", platform::MixedToUtf8(message).c_str());
@@ -48,7 +48,7 @@ int Complain(const std::string& text) {
   return 1;
 }
 
-int Execute(production::BuildRun run, Terminal& terminal) {
+int Execute(infobase_builder::BuildRun run, Terminal& terminal) {
   run.Execute(terminal);
   const RunStatus& status = run.GetStatus();
   const bool isSuccess = status.outcome == RunStatus::kSuccessful;

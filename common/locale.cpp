@@ -8,8 +8,8 @@
 #include "common/ascii_case.h"
 #include "common/exception.h"
 #include "common/message.h"
+#include "platform/dynamic_library_loading.h"
 #include "platform/embedded_resource.h"
-#include "platform/library_loading.h"
 
 namespace common {
 namespace {

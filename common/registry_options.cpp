@@ -4,7 +4,7 @@
 #include <fstream>
 
 #include "common/ascii_case.h"
-#include "platform/library_loading.h"
+#include "platform/dynamic_library_loading.h"
 #include "platform/path.h"
 
 namespace common {

@@ -6,7 +6,7 @@
 #include <fstream>
 
 #include "common/memory_budget.h"
-#include "platform/library_loading.h"
+#include "platform/dynamic_library_loading.h"
 #include "platform/process_memory_limits.h"
 #include "platform/test_folder.h"
 

@@ -4,7 +4,7 @@
 
 #include "common/exception.h"
 #include "language/enu/strings.h"
-#include "platform/library_loading.h"
+#include "platform/dynamic_library_loading.h"
 #include "platform/path.h"
 
 namespace common {

@@ -6,8 +6,8 @@
 #include <string>
 #include <string_view>
 
+#include "platform/dynamic_library_loading.h"
 #include "platform/embedded_resource.h"
-#include "platform/library_loading.h"
 
 namespace common {
 

@@ -2,7 +2,7 @@
 // loads the engines, finds it there.
 #include "common/registry_options.h"
 #include "engine/engine_interface.h"
-#include "platform/library_loading.h"
+#include "platform/dynamic_library_loading.h"
 #include "platform/path.h"
 
 namespace {

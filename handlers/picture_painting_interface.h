@@ -8,7 +8,7 @@
 #include <optional>
 
 #include "handlers/decoded_image.h"
-#include "platform/library_loading.h"
+#include "platform/dynamic_library_loading.h"
 #include "uikit/base/obj.h"
 
 namespace handlers {

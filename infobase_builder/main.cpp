@@ -13,14 +13,14 @@
 #include "platform/desk/qt_interop.h"
 #include "platform/temp_folder.h"
 
-namespace production {
+namespace infobase_builder {
 namespace {
 
 void ShowSplash() {
   constexpr int32_t kMilliseconds = 1500;
   QFrame splash(nullptr, Qt::SplashScreen);
   splash.setFrameShape(QFrame::Box);
-  splash.setLayout(workbench::MakeProgramBanner(kAtelier));
+  splash.setLayout(app_framework::MakeProgramBanner(kAtelier));
   splash.show();
   desk::Dlg_Center(desk::Wnd_FromWidget(&splash));
   desk::Loop_ProcessEvents(kMilliseconds);
@@ -39,10 +39,10 @@ int InitInstance(const std::vector<std::string>& arguments) {
   MessageDialogPresenter user;
   InfobaseAndFilterSession session(user);
   BuildList builds;
-  int32_t failure = session.Start(workbench::GetProgramLocale());
+  int32_t failure = session.Start(app_framework::GetProgramLocale());
   if (failure == 0) failure = builds.InitBuilds();
   if (failure != 0)
-    return workbench::ReportStartFailure(kAtelier, ExplainFailure(failure), GetMessageText(kFailure));
+    return app_framework::ReportStartFailure(kAtelier, ExplainFailure(failure), GetMessageText(kFailure));
 
   ShowSplash();
   CMainFrame frame(builds);
@@ -53,9 +53,9 @@ int InitInstance(const std::vector<std::string>& arguments) {
 }
 
 }  // namespace
-}  // namespace production
+}  // namespace infobase_builder
 
 int main(int count, char** arguments) {
-  return workbench::RunProgram(production::kAtelier, {arguments + (count > 0), arguments + count},
-                               production::InitInstance);
+  return app_framework::RunProgram(infobase_builder::kAtelier, {arguments + (count > 0), arguments + count},
+                                   infobase_builder::InitInstance);
 }

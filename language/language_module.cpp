@@ -8,8 +8,8 @@
 #include "common/registry_options.h"
 #include "language/enu/strings.h"
 #include "language/language_table_reading.h"
+#include "platform/dynamic_library_loading.h"
 #include "platform/embedded_resource.h"
-#include "platform/library_loading.h"
 #include "platform/path.h"
 
 // Finds tables and texts that are built into this module.

@@ -6,8 +6,8 @@
 #include <string>
 
 #include "language/language_module_interface.h"
+#include "platform/dynamic_library_loading.h"
 #include "platform/embedded_resource.h"
-#include "platform/library_loading.h"
 
 namespace language {
 

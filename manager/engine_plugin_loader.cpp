@@ -2,7 +2,7 @@
 
 #include "common/exception.h"
 #include "language/enu/strings.h"
-#include "platform/library_loading.h"
+#include "platform/dynamic_library_loading.h"
 
 namespace manager {
 namespace {

@@ -2,7 +2,7 @@
 // same names. They must not interfere with each other in a single process.
 #include <gtest/gtest.h>
 
-#include "platform/library_loading.h"
+#include "platform/dynamic_library_loading.h"
 
 namespace {
 

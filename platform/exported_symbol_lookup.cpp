@@ -6,8 +6,8 @@
 #include <cstring>
 #include <vector>
 
+#include "platform/dynamic_library_loading.h"
 #include "platform/file.h"
-#include "platform/library_loading.h"
 
 namespace platform {
 namespace {

@@ -5,8 +5,8 @@
 
 #include "platform/clock.h"
 #include "platform/code_page.h"
+#include "platform/dynamic_library_loading.h"
 #include "platform/embedded_resource.h"
-#include "platform/library_loading.h"
 #include "platform/process_memory_limits.h"
 #include "platform/random_bytes.h"
 #include "platform/test_folder.h"

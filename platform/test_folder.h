@@ -11,7 +11,7 @@
 #include <filesystem>
 #include <string>
 
-#include "platform/library_loading.h"
+#include "platform/dynamic_library_loading.h"
 
 namespace platform {
 

@@ -18,7 +18,7 @@
 #include <string_view>
 
 #include "platform/atomic_text_file.h"
-#include "platform/library_loading.h"
+#include "platform/dynamic_library_loading.h"
 
 namespace platform {
 namespace {

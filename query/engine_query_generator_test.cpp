@@ -2,9 +2,9 @@
 
 #include <gtest/gtest.h>
 
-#include "query/caret_context.h"
 #include "query/engine_query_error_and_comment_parser.h"
 #include "query/natural_language_query.h"
+#include "query/query_element_at_caret.h"
 #include "query/scanner.h"
 
 namespace query {

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <utility>
 
-#include "query/caret_context.h"
 #include "query/component.h"
+#include "query/query_element_at_caret.h"
 #include "query/query_special_characters.h"
 #include "query/quoted_literals.h"
 #include "query/strings.enu.h"

@@ -3,7 +3,7 @@
 #include "platform/desk/loop.h"
 #include "template_editor/windows/main_frame.h"
 
-namespace stencil {
+namespace template_editor {
 namespace {
 
 class CStencilApp {
@@ -14,7 +14,7 @@ class CStencilApp {
   }
 
   int InitInstance(const std::vector<std::string>& paths) const {
-    if (!isStarted_) return workbench::ReportStartFailure(kStencil, ZrCtrl_GetErrorA());
+    if (!isStarted_) return app_framework::ReportStartFailure(kStencil, ZrCtrl_GetErrorA());
     CMainFrame frame;
     frame.show();
     return frame.OpenCommandLineFiles(paths) ? desk::Loop_Run() : 1;
@@ -25,10 +25,11 @@ class CStencilApp {
 };
 
 }  // namespace
-}  // namespace stencil
+}  // namespace template_editor
 
 int main(int count, char** arguments) {
-  return workbench::RunProgram(
-      stencil::kStencil, {arguments + (count > 0), arguments + count},
-      [](const workbench::Arguments& paths) { return stencil::CStencilApp().InitInstance(paths); });
+  return app_framework::RunProgram(template_editor::kStencil, {arguments + (count > 0), arguments + count},
+                                   [](const app_framework::Arguments& paths) {
+                                     return template_editor::CStencilApp().InitInstance(paths);
+                                   });
 }

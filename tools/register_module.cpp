@@ -5,7 +5,7 @@
 #include <cstdint>
 #include <iostream>
 
-#include "platform/library_loading.h"
+#include "platform/dynamic_library_loading.h"
 
 int main(int argc, char** argv) {
   for (int i = 1; i < argc; ++i) {

@@ -1,7 +1,7 @@
 #include "validate/validation_steps.h"
 
 #include "filters/filter_framework_interface.h"
-#include "platform/library_loading.h"
+#include "platform/dynamic_library_loading.h"
 #include "validate/base/validation_results_folder.h"
 #include "validate/document_scan/option_reader_and_report_header.h"
 

@@ -2,11 +2,11 @@
 
 #include "platform/path.h"
 
-namespace workbench {
+namespace app_framework {
 
 void DocumentBase::SetPathName(const std::string& path) {
   path_ = path;
   SetTitle(platform::GetFileName(path));
 }
 
-}  // namespace workbench
+}  // namespace app_framework

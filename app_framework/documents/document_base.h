@@ -4,7 +4,7 @@
 #include <optional>
 #include <string>
 
-namespace workbench {
+namespace app_framework {
 
 class DocumentBase {
  public:
@@ -47,4 +47,4 @@ class DocumentBase {
   bool modified_ = false;
 };
 
-}  // namespace workbench
+}  // namespace app_framework

@@ -8,7 +8,7 @@
 #include "platform/file_replacement.h"
 #include "platform/path.h"
 
-namespace workbench {
+namespace app_framework {
 
 std::optional<std::string> ReadWholeFile(const std::string& path) {
   constexpr uint64_t kMaxBytes = 256 << 20;
@@ -41,4 +41,4 @@ bool HasExtension(std::string_view path, std::string_view extension) {
          platform::EqualNoCase(path.substr(path.size() - extension.size()), extension);
 }
 
-}  // namespace workbench
+}  // namespace app_framework

@@ -5,7 +5,7 @@
 #include <string>
 #include <string_view>
 
-namespace workbench {
+namespace app_framework {
 
 // Returns nullopt if this is not a regular file or if it can't be read completely.
 std::optional<std::string> ReadWholeFile(const std::string& path);
@@ -18,4 +18,4 @@ bool IsReadableFile(const std::string& path);
 // Reports whether the path ends with this extension, ignoring case. The extension begins with a dot.
 bool HasExtension(std::string_view path, std::string_view extension);
 
-}  // namespace workbench
+}  // namespace app_framework

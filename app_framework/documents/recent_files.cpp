@@ -3,7 +3,7 @@
 #include "app_framework/documents/file_reading_and_saving.h"
 #include "platform/path.h"
 
-namespace workbench {
+namespace app_framework {
 namespace {
 
 std::string ValueName(size_t index) {
@@ -41,4 +41,4 @@ void RecentFiles::Store(const std::vector<std::string>& paths) const {
   batch.Commit();  // if the settings can't be written, the list just isn't updated
 }
 
-}  // namespace workbench
+}  // namespace app_framework

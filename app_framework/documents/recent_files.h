@@ -7,7 +7,7 @@
 
 #include "uikit/base/key.h"
 
-namespace workbench {
+namespace app_framework {
 
 class RecentFiles {
  public:
@@ -27,4 +27,4 @@ class RecentFiles {
   size_t maxCount_;
 };
 
-}  // namespace workbench
+}  // namespace app_framework

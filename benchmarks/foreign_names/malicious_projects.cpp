@@ -4,10 +4,10 @@
 #include "filters/word/testing/document_builder.h"
 #include "filters/wordperfect/testing/sample_documents.h"
 #include "infobase_builder/builds/build_run.h"
-#include "infobase_builder/projects/dangerous_project_content_search.h"
+#include "infobase_builder/projects/unsafe_project_content_scan.h"
 #include "simulated_home.h"
 
-namespace production {
+namespace infobase_builder {
 namespace {
 
 // "$" is replaced with the name to test.
@@ -127,7 +127,7 @@ class Sent : public ProductionTest, protected RunWatcher {
     const auto run = [&](const auto& what) {
       put();
       if (GetForeignCommands(document.GetProject()).empty() && GetForeignPaths(document.GetProject()).empty())
-        production::BuildRun(document.GetProject(), what).Execute(*this);
+        infobase_builder::BuildRun(document.GetProject(), what).Execute(*this);
     };
     for (const CBuild& build : builds_.GetAll()) run(build);
     run(Step("ValToVDB", kValidate));
@@ -204,4 +204,4 @@ TEST_F(Sent, OlderProjects) {
 }
 
 }  // namespace
-}  // namespace production
+}  // namespace infobase_builder

@@ -4,12 +4,12 @@
 #include <sys/stat.h>
 
 #include "../../infobase_builder/testing/fixture.h"
-#include "filters/kit/input_and_output_files.h"
+#include "filters/kit/file_overwrite_protection.h"
 #include "infobase_builder/builds/build_run.h"
-#include "infobase_builder/projects/dangerous_project_content_search.h"
+#include "infobase_builder/projects/unsafe_project_content_scan.h"
 #include "simulated_home.h"
 
-namespace production {
+namespace infobase_builder {
 namespace {
 
 namespace fs = std::filesystem;
@@ -82,7 +82,7 @@ class TakenNames : public ProductionTest, protected RunWatcher {
     // If the project contained paths from other people, the program would first ask the user about them, and
     // the user would answer No.
     if (!GetForeignPaths(document_->GetProject()).empty()) return;
-    production::BuildRun(document_->GetProject(), what).Execute(*this);
+    infobase_builder::BuildRun(document_->GetProject(), what).Execute(*this);
   }
   Kind Tool(const char* name, const char* key, STEPTYPE type, const char* output, const char* filter = "",
             const char* options = "") {
@@ -254,4 +254,4 @@ TEST_F(TakenNames, AreNeverOverwrittenWithoutAQuestion) {
 }
 
 }  // namespace
-}  // namespace production
+}  // namespace infobase_builder

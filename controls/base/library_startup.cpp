@@ -6,7 +6,7 @@
 #include "controls/base/strings.enu.h"
 #include "controls/errors/exceptions_and_error_codes.h"
 #include "uikit/base/help_topic_display.h"
-#include "uikit/base/language_module_loader.h"
+#include "uikit/base/linguistic_module_loader.h"
 #include "uikit/base/locale_resources.h"
 #include "uikit/dialog/wait_cursor_and_drag_outline.h"
 

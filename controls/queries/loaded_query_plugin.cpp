@@ -9,10 +9,10 @@
 #include "controls/queries/query_tree_diagram.h"
 #include "controls/queries/strings.enu.h"
 #include "manager/displayed_heading_list_api.h"
-#include "query/caret_context.h"
 #include "query/conversion/legacy_query_syntax_converter.h"
 #include "query/conversion/query_plugin_prefix.h"
 #include "query/engine_query_error_and_comment_parser.h"
+#include "query/query_element_at_caret.h"
 #include "query/query_special_characters.h"
 
 namespace controls {

@@ -7,7 +7,7 @@
 #include <string>
 
 #include "manager/tav.h"
-#include "uikit/base/language_module_loader.h"
+#include "uikit/base/linguistic_module_loader.h"
 
 namespace controls {
 

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "engine/index/term_batch.h"
-#include "engine/text/searchable_text_parser.h"
+#include "engine/text/word_and_value_parser.h"
 
 namespace engine {
 

@@ -8,7 +8,7 @@
 #include "engine/model/infobase.h"
 #include "engine/model/not_found_and_duplicate_name_errors.h"
 #include "engine/model/text_formatting_serialization.h"
-#include "engine/text/searchable_text_parser.h"
+#include "engine/text/word_and_value_parser.h"
 
 namespace engine {
 

@@ -9,7 +9,7 @@
 #include "engine/model/heading_level_change_restrictions.h"
 #include "engine/model/heading_levels.h"
 #include "engine/model/heading_text_lists.h"
-#include "engine/model/index_refresh.h"
+#include "engine/model/index_update_before_queries.h"
 #include "engine/model/name_and_id_validation.h"
 #include "engine/model/name_and_search_word_lists.h"
 #include "engine/model/style_and_property_storage.h"

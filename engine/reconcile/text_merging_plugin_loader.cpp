@@ -4,7 +4,7 @@
 #include "common/locale.h"
 #include "common/registry_options.h"
 #include "language/enu/strings.h"
-#include "platform/library_loading.h"
+#include "platform/dynamic_library_loading.h"
 
 namespace engine {
 

@@ -1,6 +1,6 @@
 // Finds the hits of a query in the text of a record, and the words around them.
 //
-// Character positions are counted as in engine/text/searchable_text_parser.h, where the code for a break is
+// Character positions are counted as in engine/text/word_and_value_parser.h, where the code for a break is
 // one character.
 #pragma once
 

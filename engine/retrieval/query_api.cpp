@@ -1,7 +1,7 @@
 // The functions of engine/engine_interface.h that run queries.
 #include "common/exception.h"
 #include "engine/model/api_call_locking_and_rollback.h"
-#include "engine/model/index_refresh.h"
+#include "engine/model/index_update_before_queries.h"
 #include "engine/retrieval/binder_and_page_handles.h"
 #include "engine/retrieval/process_query.h"
 #include "language/enu/strings.h"

@@ -20,7 +20,7 @@
 #include "engine/storage/record_sets/record_lengths_for_ranking.h"
 #include "engine/storage/record_sets/set_cache.h"
 #include "engine/storage/record_sets/smart_set.h"
-#include "engine/text/searchable_text_parser.h"
+#include "engine/text/word_and_value_parser.h"
 
 namespace retrieval {
 

@@ -5,7 +5,7 @@
 #include <cmath>
 #include <numeric>
 
-#include "engine/retrieval/best_records.h"
+#include "engine/retrieval/highest_ranked_records.h"
 #include "engine/storage/encoding/record_length_code.h"
 
 namespace retrieval {

@@ -4,7 +4,7 @@
 #include <cmath>
 #include <random>
 
-#include "engine/retrieval/best_records.h"
+#include "engine/retrieval/highest_ranked_records.h"
 #include "engine/retrieval/test_infobase.h"
 #include "engine/retrieval/test_pages.h"
 

@@ -8,7 +8,7 @@
 #include <string>
 #include <vector>
 
-#include "engine/text/searchable_text_parser.h"
+#include "engine/text/word_and_value_parser.h"
 
 namespace retrieval {
 

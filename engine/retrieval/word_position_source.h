@@ -4,7 +4,7 @@
 
 #include <cstdint>
 
-#include "engine/text/searchable_text_parser.h"
+#include "engine/text/word_and_value_parser.h"
 
 namespace retrieval {
 

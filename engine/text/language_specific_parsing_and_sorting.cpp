@@ -10,7 +10,7 @@
 #include "common/registry_options.h"
 #include "language/enu/strings.h"
 #include "platform/clock.h"
-#include "platform/library_loading.h"
+#include "platform/dynamic_library_loading.h"
 
 namespace engine {
 namespace {

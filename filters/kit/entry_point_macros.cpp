@@ -1,6 +1,6 @@
 #include "filters/kit/entry_point_macros.h"
 
-#include "platform/library_loading.h"
+#include "platform/dynamic_library_loading.h"
 
 namespace flt {
 namespace {

@@ -5,8 +5,8 @@
 
 #include "filters/kit/strings.enu.h"
 #include "platform/code_page.h"
+#include "platform/dynamic_library_loading.h"
 #include "platform/file.h"
-#include "platform/library_loading.h"
 #include "platform/path.h"
 
 namespace flt {

@@ -1,8 +1,8 @@
 // RtfIO: the import and export filters for Rich Text Format.
 #include "filters/kit/entry_point_macros.h"
-#include "filters/rtf/reading/reader.h"
+#include "filters/rtf/reading/import_filter.h"
 #include "filters/rtf/rtf.enu.h"
-#include "filters/rtf/writing/writer.h"
+#include "filters/rtf/writing/export_filter.h"
 
 namespace rtf {
 namespace {

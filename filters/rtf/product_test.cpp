@@ -4,7 +4,7 @@
 #include "filters/filter_framework_interface.h"
 #include "filters/kit/testing/fake_option_page.h"
 #include "filters/kit/testing/filter_fixture.h"
-#include "platform/library_loading.h"
+#include "platform/dynamic_library_loading.h"
 
 namespace rtf {
 namespace {

@@ -1,4 +1,4 @@
-#include "filters/rtf/reading/reader.h"
+#include "filters/rtf/reading/import_filter.h"
 
 #include <gmock/gmock.h>
 

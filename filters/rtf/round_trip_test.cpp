@@ -3,8 +3,8 @@
 
 #include "filters/kit/character_and_paragraph_formats.h"
 #include "filters/kit/testing/filter_fixture.h"
-#include "filters/rtf/reading/reader.h"
-#include "filters/rtf/writing/writer.h"
+#include "filters/rtf/reading/import_filter.h"
+#include "filters/rtf/writing/export_filter.h"
 
 namespace rtf {
 namespace {

@@ -3,7 +3,7 @@
 #include "handlers/image_types/image_type_detection.h"
 #include "handlers/strings.enu.h"
 #include "platform/code_page.h"
-#include "platform/library_loading.h"
+#include "platform/dynamic_library_loading.h"
 #include "platform/path.h"
 #include "uikit/base/key.h"
 

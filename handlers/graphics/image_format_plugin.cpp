@@ -1,7 +1,7 @@
 // The exported functions of ZrGflt4, the graphics filter for all image types that the suite can display.
 #include "handlers/graphics/image_file_reading_and_writing.h"
 #include "platform/code_page.h"
-#include "platform/library_loading.h"
+#include "platform/dynamic_library_loading.h"
 #include "platform/path.h"
 #include "uikit/base/key.h"
 

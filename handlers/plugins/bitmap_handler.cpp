@@ -5,7 +5,7 @@
 #include "handlers/base/object_handler_base.h"
 #include "handlers/strings.enu.h"
 #include "platform/desk/clipboard.h"
-#include "uikit/base/linked_picture_files.h"
+#include "uikit/base/linked_picture_file_search.h"
 
 namespace handlers {
 namespace {

@@ -12,7 +12,7 @@
 #include "infobase_builder/resources/messages.enu.h"
 #include "platform/code_page.h"
 
-namespace production {
+namespace infobase_builder {
 namespace {
 
 using uikit::Key;
@@ -243,4 +243,4 @@ bool SetAttachedTools(const std::string& filterKey, const char* type, const char
   return batch.Commit() || ShowErrorAndFail(kError, msg::kCannotSetFilterField, {attachedType, filterKey});
 }
 
-}  // namespace production
+}  // namespace infobase_builder

@@ -10,7 +10,7 @@
 #include "filters/kit/session.h"
 #include "infobase_builder/base/user_messages.h"
 
-namespace production {
+namespace infobase_builder {
 
 constexpr char kFlatFileFilter[] = "BrixaFlatFile";
 constexpr size_t kMaxNameLength = 127;
@@ -92,4 +92,4 @@ std::vector<std::string> GetAttachedTools(const std::string& filterKey, const ch
 bool SetAttachedTools(const std::string& filterKey, const char* type, const char* attachedType,
                       const std::vector<std::string>& attachedKeys);
 
-}  // namespace production
+}  // namespace infobase_builder

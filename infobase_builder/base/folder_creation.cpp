@@ -8,7 +8,7 @@
 #include "infobase_builder/resources/messages.enu.h"
 #include "platform/path.h"
 
-namespace production {
+namespace infobase_builder {
 
 bool AT_CreateDirectory(const std::string& path) {
   return IsDirectory(path) ||
@@ -38,4 +38,4 @@ bool DeleteValidatorFiles(const std::string& directory) {
   return true;
 }
 
-}  // namespace production
+}  // namespace infobase_builder

@@ -4,7 +4,7 @@
 #include <string>
 #include <string_view>
 
-namespace production {
+namespace infobase_builder {
 
 // Both functions create the folder and its parents if they are missing; the first one asks the user before it
 // does so. They show a message if this fails, and return whether the folder exists.
@@ -21,4 +21,4 @@ constexpr std::string_view kValidatorDirectorySuffix = "/~VDB";
 // this name, too.
 bool DeleteValidatorFiles(const std::string& directory);
 
-}  // namespace production
+}  // namespace infobase_builder

@@ -5,7 +5,7 @@
 #include "filters/filter_framework_interface.h"
 #include "infobase_builder/resources/messages.enu.h"
 
-namespace production {
+namespace infobase_builder {
 namespace {
 
 tagTOOLSESSION* toolSession = nullptr;
@@ -41,4 +41,4 @@ User& GetUser() {
   return *theUser;
 }
 
-}  // namespace production
+}  // namespace infobase_builder

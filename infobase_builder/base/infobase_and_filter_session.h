@@ -9,7 +9,7 @@
 struct tagTAVSESSION;
 struct tagTOOLSESSION;
 
-namespace production {
+namespace infobase_builder {
 
 constexpr char kResourcePattern[] = "Atl%s%s";
 
@@ -33,4 +33,4 @@ class InfobaseAndFilterSession {
 tagTOOLSESSION* GetToolSession();
 User& GetUser();
 
-}  // namespace production
+}  // namespace infobase_builder

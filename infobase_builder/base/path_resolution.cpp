@@ -7,7 +7,7 @@
 #include "platform/code_page.h"
 #include "platform/path.h"
 
-namespace production {
+namespace infobase_builder {
 namespace {
 
 namespace fs = std::filesystem;
@@ -83,4 +83,4 @@ std::string GiveNewExtension(std::string_view path, std::string_view extension) 
   return flt::GiveNewExtension(path, extension.substr(0, kMaxCharacters));
 }
 
-}  // namespace production
+}  // namespace infobase_builder

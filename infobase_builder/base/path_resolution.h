@@ -5,7 +5,7 @@
 #include <string>
 #include <string_view>
 
-namespace production {
+namespace infobase_builder {
 
 std::string GetWorkingFolder();
 bool IsDirectory(const std::string& path);
@@ -32,4 +32,4 @@ std::string GetQualifiedExtension(std::string_view extension);
 // one removes the old extension.
 std::string GiveNewExtension(std::string_view path, std::string_view extension);
 
-}  // namespace production
+}  // namespace infobase_builder

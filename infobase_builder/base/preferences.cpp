@@ -2,7 +2,7 @@
 
 #include "infobase_builder/base/path_resolution.h"
 
-namespace production {
+namespace infobase_builder {
 namespace {
 
 constexpr std::pair<const char*, bool Preferences::*> kSwitches[] = {
@@ -41,4 +41,4 @@ std::string GetProjectFolder() {
   return IsDirectory(folder) ? folder : GetWorkingFolder();
 }
 
-}  // namespace production
+}  // namespace infobase_builder

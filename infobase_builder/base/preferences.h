@@ -5,7 +5,7 @@
 
 #include "uikit/base/key.h"
 
-namespace production {
+namespace infobase_builder {
 
 constexpr char kProgramKey[] = "Software\\Brixa\\4\\Atelier";
 
@@ -29,4 +29,4 @@ struct Preferences {
 // Returns the preferred folder for projects, or the working folder if the preferred one doesn't exist.
 std::string GetProjectFolder();
 
-}  // namespace production
+}  // namespace infobase_builder

@@ -7,7 +7,7 @@
 #include "infobase_builder/base/infobase_and_filter_session.h"
 #include "uikit/base/locale_resources.h"
 
-namespace production {
+namespace infobase_builder {
 
 std::string GetMessageText(uint32_t textId, std::initializer_list<common::Insert> inserts) {
   return common::FormatPrintf(uikit::FastString(textId), inserts);
@@ -40,4 +40,4 @@ int32_t ATGetError(int32_t code) {
   return code >= kFirst && code <= kLast ? code : 0;
 }
 
-}  // namespace production
+}  // namespace infobase_builder

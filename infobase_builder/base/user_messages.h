@@ -8,7 +8,7 @@
 #include "common/message.h"
 #include "infobase_builder/resources/messages.enu.h"
 
-namespace production {
+namespace infobase_builder {
 
 // The kinds of messages. Each value is the string ID of the message's caption.
 enum MessageKind : uint32_t {
@@ -69,4 +69,4 @@ bool ShowErrorAndFail(MessageKind kind, uint32_t textId, std::initializer_list<c
 // Returns the result code if it is one of this program's own, and 0 if it comes from the filter framework.
 int32_t ATGetError(int32_t code);
 
-}  // namespace production
+}  // namespace infobase_builder

@@ -8,7 +8,7 @@
 #include "infobase_builder/resources/messages.enu.h"
 #include "infobase_builder/resources/windows.enu.h"
 
-namespace production {
+namespace infobase_builder {
 namespace {
 
 using uikit::Key;
@@ -257,4 +257,4 @@ void BuildList::RefreshStepNames() {
   }
 }
 
-}  // namespace production
+}  // namespace infobase_builder

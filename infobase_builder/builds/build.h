@@ -13,7 +13,7 @@
 #include "infobase_builder/builds/step.h"
 #include "uikit/base/key.h"
 
-namespace production {
+namespace infobase_builder {
 
 enum BUILD_OPTION { kConvertFromFilter, kConvertToFilter, kLogSeverity };
 enum BUILD_FLAG : uint32_t { kDeleteIntermediate = 1 };
@@ -97,4 +97,4 @@ class BuildList {
   std::vector<CBuild> builds_;
 };
 
-}  // namespace production
+}  // namespace infobase_builder

@@ -16,7 +16,7 @@
 #include "platform/mixed_text.h"
 #include "uikit/base/locale_resources.h"
 
-namespace production {
+namespace infobase_builder {
 namespace {
 
 bool BeginsWithTime(std::string_view text, uint32_t format) {
@@ -99,4 +99,4 @@ std::string FormatTime(uint32_t formatId, int64_t time) {
   return {text, std::strftime(text, sizeof text, uikit::FastString(formatId), &local)};
 }
 
-}  // namespace production
+}  // namespace infobase_builder

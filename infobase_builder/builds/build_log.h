@@ -8,7 +8,7 @@
 
 #include "filters/filter_framework_interface.h"
 
-namespace production {
+namespace infobase_builder {
 
 struct RunStatus;
 class RunWatcher;
@@ -51,4 +51,4 @@ class BuildLog {
 // Formats a time according to a message such as "Start date: %A, %B %d, %Y".
 std::string FormatTime(uint32_t formatId, int64_t time);
 
-}  // namespace production
+}  // namespace infobase_builder

@@ -13,7 +13,7 @@
 #include "platform/file_replacement.h"
 #include "platform/path.h"
 
-namespace production {
+namespace infobase_builder {
 namespace {
 
 constexpr int32_t kUnknownKind = 2034;
@@ -184,4 +184,4 @@ std::optional<Failure> FindConflict(const BuildPlan& plan, const tagATPROJECT& p
   return clash ? clash : FindOpenOutput(plan, project);
 }
 
-}  // namespace production
+}  // namespace infobase_builder

@@ -10,7 +10,7 @@
 #include "infobase_builder/builds/build.h"
 #include "infobase_builder/projects/project.h"
 
-namespace production {
+namespace infobase_builder {
 
 // One of this program's own error codes, with its message
 struct Failure {
@@ -56,4 +56,4 @@ BuildPlan PlanStep(const tagATPROJECT& project, const CStep& step);
 // if an output file is open. This can take a while if there are many sources on a slow connection.
 std::optional<Failure> FindConflict(const BuildPlan& plan, const tagATPROJECT& project);
 
-}  // namespace production
+}  // namespace infobase_builder

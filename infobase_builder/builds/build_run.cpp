@@ -6,7 +6,7 @@
 
 #include "filters/filter_framework_interface.h"
 #include "filters/kit/file_and_path_utilities.h"
-#include "filters/kit/input_and_output_files.h"
+#include "filters/kit/file_overwrite_protection.h"
 #include "infobase_builder/base/folder_creation.h"
 #include "infobase_builder/base/infobase_and_filter_session.h"
 #include "infobase_builder/base/path_resolution.h"
@@ -23,7 +23,7 @@
 #include "uikit/base/locale_resources.h"
 #include "uikit/base/system_error_text.h"
 
-namespace production {
+namespace infobase_builder {
 namespace {
 
 constexpr uint32_t kWhole = 100;
@@ -439,4 +439,4 @@ std::string GetElapsedTimeFormat(int64_t seconds) {
   return text;
 }
 
-}  // namespace production
+}  // namespace infobase_builder

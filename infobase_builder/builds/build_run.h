@@ -10,7 +10,7 @@
 #include "infobase_builder/builds/build_log.h"
 #include "infobase_builder/builds/build_plan.h"
 
-namespace production {
+namespace infobase_builder {
 
 // The interface through which a run shows its progress and asks questions
 class RunWatcher {
@@ -106,4 +106,4 @@ bool NeedsPassPhrase(const std::string& infobase);
 // Formats a time such as "Elapsed time:  1 Hour, 2 Minutes, 5 Seconds".
 std::string GetElapsedTimeFormat(int64_t seconds);
 
-}  // namespace production
+}  // namespace infobase_builder

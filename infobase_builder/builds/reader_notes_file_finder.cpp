@@ -10,7 +10,7 @@
 #include "infobase_builder/base/infobase_and_filter_session.h"
 #include "platform/path.h"
 
-namespace production {
+namespace infobase_builder {
 namespace {
 
 using Infobase = std::unique_ptr<tagTAV, decltype(&Tav_CloseInfobase)>;
@@ -50,4 +50,4 @@ std::vector<std::string> FindShadowFiles(const std::string& infobase, const std:
   return names;
 }
 
-}  // namespace production
+}  // namespace infobase_builder

@@ -5,10 +5,10 @@
 #include <string>
 #include <vector>
 
-namespace production {
+namespace infobase_builder {
 
 // Returns the names of the shadow files that are in the same folder as the infobase and can be opened with
 // it. Returns none if the pass phrase of the infobase is wrong.
 std::vector<std::string> FindShadowFiles(const std::string& infobase, const std::string& passPhrase);
 
-}  // namespace production
+}  // namespace infobase_builder

@@ -5,7 +5,7 @@
 
 #include "infobase_builder/resources/messages.enu.h"
 
-namespace production {
+namespace infobase_builder {
 namespace {
 
 bool ReadKind(const std::string& key, const char* value, STEPIOTYPE* kind) {
@@ -49,4 +49,4 @@ int32_t CStep::Init(const std::string& toolKey, STEPTYPE stepType) {
   return isBound ? 0 : msg::kCannotInitializeStep;
 }
 
-}  // namespace production
+}  // namespace infobase_builder

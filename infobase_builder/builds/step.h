@@ -5,7 +5,7 @@
 
 #include "infobase_builder/base/filter_and_build_step_registry.h"
 
-namespace production {
+namespace infobase_builder {
 
 // These values are stored in the settings of the step tools.
 enum STEPTYPE : uint32_t {
@@ -40,4 +40,4 @@ struct CStep {
   std::string outputPath, outputFilter, outputOptions;
 };
 
-}  // namespace production
+}  // namespace infobase_builder

@@ -6,10 +6,10 @@
 
 class QWidget;
 
-namespace production {
+namespace infobase_builder {
 
 void ConfigureBuilds(QWidget* parent, BuildList& builds);
 void ConfigureSteps(QWidget* parent);
 void ConfigureFilters(QWidget* parent);
 
-}  // namespace production
+}  // namespace infobase_builder

@@ -6,7 +6,7 @@
 #include "infobase_builder/resources/messages.enu.h"
 #include "infobase_builder/resources/windows.enu.h"
 
-namespace production {
+namespace infobase_builder {
 namespace {
 
 // The dialog for a single build. It changes a copy, which is stored when the user clicks OK.
@@ -157,4 +157,4 @@ void ConfigureBuilds(QWidget* parent, BuildList& builds) {
   CBuildConfig(parent, builds).Run();
 }
 
-}  // namespace production
+}  // namespace infobase_builder

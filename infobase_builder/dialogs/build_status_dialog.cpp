@@ -18,7 +18,7 @@
 #include "platform/desk/desktop.h"
 #include "platform/desk/loop.h"
 
-namespace production {
+namespace infobase_builder {
 namespace {
 
 // The numbers of failures, errors and warnings. They are hidden if the messages go to a report, because those
@@ -68,7 +68,7 @@ void SetPercent(QProgressBar* bar, uint32_t percent) {
 
 class CCompleteDlg : public Dialog {
  public:
-  CCompleteDlg(QWidget* parent, const production::BuildRun& run)
+  CCompleteDlg(QWidget* parent, const infobase_builder::BuildRun& run)
       : Dialog(parent, 154, Text(msg::kBuildCompletion), 3004), counters_(run) {
     const CStep* step = run.GetStep();
     if (step) setWindowTitle(Text(msg::kStepCompletion, {GetStepNameByType(step->type)}));
@@ -135,7 +135,7 @@ class CCompleteDlg : public Dialog {
 
 class CStatusDlg : public Dialog, private RunWatcher {
  public:
-  CStatusDlg(QWidget* parent, const std::string& caption, production::BuildRun& run)
+  CStatusDlg(QWidget* parent, const std::string& caption, infobase_builder::BuildRun& run)
       : Dialog(parent, 173, desk::ToQt(caption), 3018), run_(run), counters_(run), frame_(parent->window()) {
     constexpr int kWidth = 110, kLines = 12;  // characters and lines
     while (frame_->parentWidget()) frame_ = frame_->parentWidget()->window();
@@ -300,7 +300,7 @@ class CStatusDlg : public Dialog, private RunWatcher {
     return Dialog::eventFilter(watched, event);
   }
 
-  production::BuildRun& run_;
+  infobase_builder::BuildRun& run_;
   State state_ = kRunning;
   uint64_t nextPaint_ = 0;
   QStringList waitingLines_;
@@ -327,4 +327,4 @@ bool RunWithStatusWindow(QWidget* parent, const std::string& caption, BuildRun& 
   return CStatusDlg(parent, caption, run).Run() == kOk;
 }
 
-}  // namespace production
+}  // namespace infobase_builder

@@ -7,10 +7,10 @@
 
 class QWidget;
 
-namespace production {
+namespace infobase_builder {
 
 // Starts the run immediately, unless it would destroy a file that the project needs. Returns true if the run
 // completed and the user has closed the window.
 bool RunWithStatusWindow(QWidget* parent, const std::string& caption, BuildRun& run);
 
-}  // namespace production
+}  // namespace infobase_builder

@@ -10,11 +10,11 @@
 #include "infobase_builder/base/user_messages.h"
 #include "infobase_builder/resources/messages.enu.h"
 #include "platform/desk/desktop.h"
-#include "platform/library_loading.h"
+#include "platform/dynamic_library_loading.h"
 #include "platform/path.h"
 #include "platform/program_launcher.h"
 
-namespace production {
+namespace infobase_builder {
 namespace {
 
 bool Report(const platform::ProgramResult& result, const std::string& file) {
@@ -67,4 +67,4 @@ void ViewOutput(const BuildRun& run) {
   }
 }
 
-}  // namespace production
+}  // namespace infobase_builder

@@ -6,7 +6,7 @@
 
 #include "infobase_builder/builds/build_run.h"
 
-namespace production {
+namespace infobase_builder {
 
 constexpr char kReaderProgram[] = "brevio";
 
@@ -19,4 +19,4 @@ inline void ViewMessageLog(const std::string& path) {
   AT_WinExec({}, path);
 }
 
-}  // namespace production
+}  // namespace infobase_builder

@@ -14,7 +14,7 @@
 #include "platform/path.h"
 #include "uikit/base/file_filters_and_extensions.h"
 
-namespace production {
+namespace infobase_builder {
 namespace {
 
 std::string& LastFolder() {
@@ -159,4 +159,4 @@ QIcon GetSourceIcon(const tagSOURCEFILENODE& source) {
   return shown;
 }
 
-}  // namespace production
+}  // namespace infobase_builder

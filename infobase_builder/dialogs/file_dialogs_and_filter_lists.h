@@ -12,9 +12,9 @@
 #include "platform/desk/common_dialogs.h"
 #include "platform/desk/qt_interop.h"
 
-namespace production {
+namespace infobase_builder {
 
-using namespace workbench;
+using namespace app_framework;
 
 // Resource ID of the picture next to the pages of the wizard and the welcome screen
 constexpr uint32_t kBanner = 144;
@@ -54,4 +54,4 @@ PathLabel* MakePathLabel(int id, const std::string& path);
 std::string FormatBytes(uint64_t size);
 QIcon GetSourceIcon(const tagSOURCEFILENODE& source);
 
-}  // namespace production
+}  // namespace infobase_builder

@@ -11,7 +11,7 @@
 #include "uikit/base/file_filters_and_extensions.h"
 #include "uikit/base/locale_resources.h"
 
-namespace production {
+namespace infobase_builder {
 namespace {
 
 using flt::PageControls;
@@ -195,4 +195,4 @@ bool SourceOptionDialog(QWidget* parent, CAtelierDoc& document, size_t row) {
   return true;
 }
 
-}  // namespace production
+}  // namespace infobase_builder

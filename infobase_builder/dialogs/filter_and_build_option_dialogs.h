@@ -10,7 +10,7 @@
 
 class QWidget;
 
-namespace production {
+namespace infobase_builder {
 
 struct SheetEntry {
   const char* type = nullptr;  // type of the tool whose pages are shown; null to show `page` instead
@@ -28,4 +28,4 @@ bool ToolOptionDialog(QWidget* parent, const char* type, const Tool& tool);
 bool BuildOptionDialog(QWidget* parent, CBuild& build, CAtelierDoc* document);
 bool SourceOptionDialog(QWidget* parent, CAtelierDoc& document, size_t row);
 
-}  // namespace production
+}  // namespace infobase_builder

@@ -10,7 +10,7 @@
 #include "platform/program_launcher.h"
 #include "uikit/base/locale_resources.h"
 
-namespace production {
+namespace infobase_builder {
 namespace {
 
 bool IsType(const char* type, std::string_view other) {
@@ -258,4 +258,4 @@ void ConfigureAttachedTools(QWidget* parent, const char* type, const Tool& filte
   CChainDlg(parent, type, filter, attachedType).Run();
 }
 
-}  // namespace production
+}  // namespace infobase_builder

@@ -8,7 +8,7 @@
 
 class QWidget;
 
-namespace production {
+namespace infobase_builder {
 
 // Returns the framework's name for this type of tool, such as "Chain Filter".
 std::string GetToolTypeName(const char* toolType);
@@ -26,4 +26,4 @@ void ConfigureFilter(QWidget* parent, const char* type, const Tool& filter);
 // Lets the user choose the chain filters or transforms that run together with the filter.
 void ConfigureAttachedTools(QWidget* parent, const char* type, const Tool& filter, const char* attachedType);
 
-}  // namespace production
+}  // namespace infobase_builder

@@ -11,7 +11,7 @@
 #include "infobase_builder/resources/windows.enu.h"
 #include "platform/code_page.h"
 
-namespace production {
+namespace infobase_builder {
 namespace {
 
 // A dialog with a list of tool types and a list of the tools of the selected type
@@ -155,4 +155,4 @@ void ConfigureFilters(QWidget* parent) {
   CFilterConfig(parent).Run();
 }
 
-}  // namespace production
+}  // namespace infobase_builder

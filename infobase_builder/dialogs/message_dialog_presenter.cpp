@@ -7,7 +7,7 @@
 #include "infobase_builder/dialogs/file_dialogs_and_filter_lists.h"
 #include "infobase_builder/resources/windows.enu.h"
 
-namespace production {
+namespace infobase_builder {
 namespace {
 
 class CFileType : public Dialog {
@@ -43,7 +43,7 @@ class CFileType : public Dialog {
 bool MessageDialogPresenter::ShowMessage(MessageKind kind, const std::string& text) {
   QWidget* owner = GetFrontWindow();
   const std::string caption = owner ? owner->windowTitle().toStdString() : "";
-  if (auto* const frame = dynamic_cast<workbench::MainWindow*>(owner);
+  if (auto* const frame = dynamic_cast<app_framework::MainWindow*>(owner);
       frame && (kind == kError || kind == kWarning)) {
     frame->ShowOpenError(text, caption);
     return true;
@@ -71,4 +71,4 @@ TypeChoice MessageDialogPresenter::ChooseFileType(const std::string& path, const
   }
 }
 
-}  // namespace production
+}  // namespace infobase_builder

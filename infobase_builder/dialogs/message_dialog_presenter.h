@@ -3,7 +3,7 @@
 
 #include "infobase_builder/base/user_messages.h"
 
-namespace production {
+namespace infobase_builder {
 
 class MessageDialogPresenter final : public User {
  public:
@@ -12,4 +12,4 @@ class MessageDialogPresenter final : public User {
                             bool isRecognized) override;
 };
 
-}  // namespace production
+}  // namespace infobase_builder

@@ -14,7 +14,7 @@
 #include "infobase_builder/resources/windows.enu.h"
 #include "uikit/base/file_filters_and_extensions.h"
 
-namespace production {
+namespace infobase_builder {
 namespace {
 
 bool Store(const Preferences& preferences) {
@@ -188,4 +188,4 @@ WelcomeChoice RunWelcomeScreen(QWidget* parent, const std::vector<std::string>& 
   return dialog.Run() == kOk ? dialog.GetChoice() : WelcomeChoice();
 }
 
-}  // namespace production
+}  // namespace infobase_builder

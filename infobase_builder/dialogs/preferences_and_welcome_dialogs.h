@@ -6,7 +6,7 @@
 
 class QWidget;
 
-namespace production {
+namespace infobase_builder {
 
 // Returns true if the user clicked OK and the preferences were stored.
 bool RunPreferences(QWidget* parent);
@@ -19,4 +19,4 @@ struct WelcomeChoice {
 // If the user clicks OK, this also stores whether the welcome screen appears at the next start.
 WelcomeChoice RunWelcomeScreen(QWidget* parent, const std::vector<std::string>& recent);
 
-}  // namespace production
+}  // namespace infobase_builder

@@ -7,7 +7,7 @@
 #include "infobase_builder/resources/messages.enu.h"
 #include "infobase_builder/resources/windows.enu.h"
 
-namespace production {
+namespace infobase_builder {
 namespace {
 
 class ProjectPage : public Page {
@@ -209,4 +209,4 @@ bool RunProjectSettings(QWidget* parent, CAtelierDoc& document, const BuildList&
   return sheet.WasApplied();
 }
 
-}  // namespace production
+}  // namespace infobase_builder

@@ -5,11 +5,11 @@
 
 class QWidget;
 
-namespace production {
+namespace infobase_builder {
 
 enum class SettingsPage { kTitle, kInfobase, kDirectories, kDefaultBuild, kMaster };
 // Returns whether any changes were applied.
 bool RunProjectSettings(QWidget* parent, CAtelierDoc& document, const BuildList& builds,
                         SettingsPage firstPage);
 
-}  // namespace production
+}  // namespace infobase_builder

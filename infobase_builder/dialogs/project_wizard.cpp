@@ -10,7 +10,7 @@
 #include "infobase_builder/resources/messages.enu.h"
 #include "infobase_builder/resources/windows.enu.h"
 
-namespace production {
+namespace infobase_builder {
 namespace {
 
 class WizardPage : public Page {
@@ -164,4 +164,4 @@ std::optional<WizardChoices> RunProjectWizard(QWidget* parent) {
   return wizard.Run() == kOk ? std::optional(answers) : std::nullopt;
 }
 
-}  // namespace production
+}  // namespace infobase_builder

@@ -6,7 +6,7 @@
 
 class QWidget;
 
-namespace production {
+namespace infobase_builder {
 
 struct WizardChoices {
   std::string title, infobase;
@@ -17,4 +17,4 @@ struct WizardChoices {
 };
 std::optional<WizardChoices> RunProjectWizard(QWidget* parent);
 
-}  // namespace production
+}  // namespace infobase_builder

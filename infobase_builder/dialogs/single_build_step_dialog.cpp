@@ -9,7 +9,7 @@
 #include "infobase_builder/resources/windows.enu.h"
 #include "uikit/base/file_filters_and_extensions.h"
 
-namespace production {
+namespace infobase_builder {
 namespace {
 
 // The string IDs and the help topic of the dialog for a type of step. An ID is 0 if the dialog doesn't have
@@ -168,7 +168,7 @@ class CToolDlg : public Dialog {
     if (kind_.type == kExtract && GetBaseTool(step.outputFilter) == "Infobase" &&
         NeedsPassPhrase(project_.GetInfobase()) && !ATMessage(kQuestion, msg::kExtractIsNotProtected))
       return;
-    production::BuildRun run(project_, step);
+    infobase_builder::BuildRun run(project_, step);
     if (!RunWithStatusWindow(this, GetMessageText(msg::kStepStatus, {GetStepNameByType(kind_.type)}), run))
       return;
     if (IsValidation()) document_.SetReport(Qualify(output_->GetPath()));
@@ -201,4 +201,4 @@ void RunToolDialog(QWidget* parent, STEPTYPE type, CAtelierDoc& document) {
   document.UpdateProjectData();
 }
 
-}  // namespace production
+}  // namespace infobase_builder

@@ -5,10 +5,10 @@
 
 class QWidget;
 
-namespace production {
+namespace infobase_builder {
 
 // Lets the user choose the tool, its options and its output, and runs the step. If the output is a report or
 // an intermediate file, its path is then stored in the project.
 void RunToolDialog(QWidget* parent, STEPTYPE type, CAtelierDoc& document);
 
-}  // namespace production
+}  // namespace infobase_builder

@@ -4,10 +4,10 @@
 
 #include "app_framework/program_texts_and_help.h"
 #include "infobase_builder/dialogs/file_dialogs_and_filter_lists.h"
-#include "infobase_builder/projects/dangerous_project_content_search.h"
+#include "infobase_builder/projects/unsafe_project_content_scan.h"
 #include "infobase_builder/resources/windows.enu.h"
 
-namespace production {
+namespace infobase_builder {
 namespace {
 
 // Returns the command as it is shown to the user, who must see exactly what will run. Repeated blanks are
@@ -68,4 +68,4 @@ bool ConfirmForeignAccess(QWidget* parent, tagATPROJECT& project, bool readsSour
          Confirm(parent, kPlaces, project, GetForeignPaths(project), ApprovePaths);
 }
 
-}  // namespace production
+}  // namespace infobase_builder

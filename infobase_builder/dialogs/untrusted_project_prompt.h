@@ -6,10 +6,10 @@
 
 class QWidget;
 
-namespace production {
+namespace infobase_builder {
 
 // Returns true without a question if there is nothing to confirm, or if the user has already agreed. The
 // user's consent is remembered.
 bool ConfirmForeignAccess(QWidget* parent, tagATPROJECT& project, bool readsSources);
 
-}  // namespace production
+}  // namespace infobase_builder

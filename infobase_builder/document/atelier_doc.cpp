@@ -13,10 +13,10 @@
 #include "infobase_builder/base/path_resolution.h"
 #include "infobase_builder/base/preferences.h"
 #include "infobase_builder/projects/copied_project_path_correction.h"
-#include "infobase_builder/projects/dangerous_project_content_search.h"
 #include "infobase_builder/projects/infobase_to_project_map.h"
 #include "infobase_builder/projects/project_file.h"
 #include "infobase_builder/projects/project_file_tokens_and_includes.h"
+#include "infobase_builder/projects/unsafe_project_content_scan.h"
 #include "infobase_builder/projects/version31_project_parser.h"
 #include "infobase_builder/resources/messages.enu.h"
 #include "platform/code_page.h"
@@ -25,7 +25,7 @@
 #include "platform/path.h"
 #include "uikit/base/locale_resources.h"
 
-namespace production {
+namespace infobase_builder {
 namespace {
 
 std::string TitleFromFileName(const std::string& name) {
@@ -53,7 +53,7 @@ void CAtelierDoc::Set(std::string& field, const std::string& value) {
 
 void CAtelierDoc::SetTitle(const std::string& title) {
   const bool wasModified = IsModified();
-  const bool isFile = workbench::HasExtension(title, kProjectExtension);
+  const bool isFile = app_framework::HasExtension(title, kProjectExtension);
   if (project_.title.empty()) {
     SetProjectTitle(TitleFromFileName(isFile ? GetFileStem(title) : title), false);
     defaults_.title = project_.title;
@@ -80,7 +80,7 @@ bool CAtelierDoc::OnNewDocument() {
 }
 
 bool CAtelierDoc::OnOpenDocument(const std::string& path) {
-  if (!workbench::HasExtension(path, kProjectExtension))
+  if (!app_framework::HasExtension(path, kProjectExtension))
     return ShowErrorAndFail(kError, msg::kFileIsNoProject);
   const int32_t result = ATProject_Read(project_, path);
   isComplete_ = result == 0 || ShowErrorAndFail(kError, result, {path});
@@ -317,7 +317,7 @@ void CAtelierDoc::SetOptions(size_t row, const std::string& options) {
 }
 
 void CAtelierDoc::ReplaceMissingFilters() {
-  if (!production::ReplaceMissingFilters(project_)) return;
+  if (!infobase_builder::ReplaceMissingFilters(project_)) return;
   SetModifiedFlag();
   UpdateFileInfo();
 }
@@ -378,4 +378,4 @@ int32_t AtelierDoc_Read31Prj(CAtelierDoc& document, const std::string& path) {
   return result;
 }
 
-}  // namespace production
+}  // namespace infobase_builder

@@ -10,11 +10,11 @@
 #include "infobase_builder/projects/filter_selection.h"
 #include "infobase_builder/projects/source_file_info_reader.h"
 
-namespace production {
+namespace infobase_builder {
 
 constexpr char kProjectExtension[] = ".atp";
 
-class CAtelierDoc : public workbench::DocumentBase {
+class CAtelierDoc : public app_framework::DocumentBase {
  public:
   // `onFileInfo` is called when `ApplyFileInfo` has new results to process. It may be called on any thread.
   explicit CAtelierDoc(const BuildList& builds, std::function<void()> onFileInfo = {});
@@ -113,4 +113,4 @@ class CAtelierDoc : public workbench::DocumentBase {
 // read.
 int32_t AtelierDoc_Read31Prj(CAtelierDoc& document, const std::string& path);
 
-}  // namespace production
+}  // namespace infobase_builder

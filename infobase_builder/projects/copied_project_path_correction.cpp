@@ -9,7 +9,7 @@
 #include "infobase_builder/base/preferences.h"
 #include "platform/path.h"
 
-namespace production {
+namespace infobase_builder {
 namespace {
 
 namespace fs = std::filesystem;
@@ -99,4 +99,4 @@ void SwitchToCopies(tagATPROJECT& project, const std::string& originalFolder) {
   project.directory = own;
 }
 
-}  // namespace production
+}  // namespace infobase_builder

@@ -7,7 +7,7 @@
 
 #include "infobase_builder/projects/project.h"
 
-namespace production {
+namespace infobase_builder {
 
 // Returns the original folder if this project is a copy that still reads its sources from there, although
 // most of them also exist next to the project file. Returns an empty string if this isn't the case, or if the
@@ -17,4 +17,4 @@ void KeepUsingOriginals(const tagATPROJECT& project, const std::string& original
 // Changes the project so that it reads the files next to the project file, and writes its output there.
 void SwitchToCopies(tagATPROJECT& project, const std::string& originalFolder);
 
-}  // namespace production
+}  // namespace infobase_builder

@@ -10,7 +10,7 @@
 #include "platform/code_page.h"
 #include "platform/path.h"
 
-namespace production {
+namespace infobase_builder {
 namespace {
 
 bool LooksLikeUrl(std::string_view path) {
@@ -145,4 +145,4 @@ bool ReplaceMissingFilters(tagATPROJECT& project) {
   return changed;
 }
 
-}  // namespace production
+}  // namespace infobase_builder

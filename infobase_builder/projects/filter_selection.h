@@ -9,7 +9,7 @@
 #include "infobase_builder/base/filter_and_build_step_registry.h"
 #include "infobase_builder/projects/project.h"
 
-namespace production {
+namespace infobase_builder {
 
 struct SourceType {
   std::string filter, description;
@@ -48,4 +48,4 @@ void SetNewFilter(tagSOURCEFILENODE& source, const Tool& filter);
 // a new filter if the old one no longer exists. Returns false if nothing changed.
 bool ReplaceMissingFilters(tagATPROJECT& project);
 
-}  // namespace production
+}  // namespace infobase_builder

@@ -5,7 +5,7 @@
 #include "infobase_builder/base/preferences.h"
 #include "platform/path.h"
 
-namespace production {
+namespace infobase_builder {
 namespace {
 
 uikit::Key MakersKey() {
@@ -38,4 +38,4 @@ void RecordBuilder(const std::string& infobase, const tagATPROJECT& project) {
     MakersKey().DeleteValue(name);
 }
 
-}  // namespace production
+}  // namespace infobase_builder

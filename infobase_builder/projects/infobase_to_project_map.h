@@ -6,7 +6,7 @@
 
 #include "infobase_builder/projects/project.h"
 
-namespace production {
+namespace infobase_builder {
 
 // Returns the project file that has built the existing infobase. Returns an empty string if it was this
 // project, or if it isn't known.
@@ -15,4 +15,4 @@ std::string FindOtherBuilder(const std::string& infobase, const tagATPROJECT& pr
 // entry.
 void RecordBuilder(const std::string& infobase, const tagATPROJECT& project);
 
-}  // namespace production
+}  // namespace infobase_builder

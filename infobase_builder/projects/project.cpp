@@ -10,7 +10,7 @@
 #include "infobase_builder/resources/messages.enu.h"
 #include "platform/path.h"
 
-namespace production {
+namespace infobase_builder {
 namespace {
 
 Rows Others(const tagATPROJECT& project, const Rows& rows) {
@@ -136,4 +136,4 @@ std::string FormatSize(uint64_t size) {
   return std::to_string(size / kKilo / kKilo) + "MB";
 }
 
-}  // namespace production
+}  // namespace infobase_builder

@@ -10,7 +10,7 @@
 
 #include "filters/kit/session.h"
 
-namespace production {
+namespace infobase_builder {
 
 enum FILESYSTEMTYPE { kFile, kUrl };
 
@@ -29,7 +29,7 @@ struct tagSOURCEFILENODE {
   FileInfo info;
   uint64_t requestId = 0;  // identifies the latest request for `info`; older results are ignored
   // The source came with the project file, and the user hasn't confirmed it yet (see
-  // dangerous_project_content_search.h).
+  // unsafe_project_content_scan.h).
   bool isForeign = false;
 
   std::string GetDisplayName() const;
@@ -50,7 +50,7 @@ struct tagATPROJECT {
   // The project file contains comments or includes other files, which are lost when it is saved.
   bool isHandwritten = false;
   // Commands and paths that came with the project file, and that the user hasn't confirmed yet (see
-  // dangerous_project_content_search.h)
+  // unsafe_project_content_scan.h)
   std::set<std::string> foreign;
   std::string builtInfobase;  // an infobase that a build has created where none existed before
 
@@ -96,4 +96,4 @@ void ATProject_KeepInOrder(tagATPROJECT& project, const std::vector<size_t>& new
 // Returns, for example, "11263B", "11KB" or "9MB".
 std::string FormatSize(uint64_t size);
 
-}  // namespace production
+}  // namespace infobase_builder

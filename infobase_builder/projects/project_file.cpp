@@ -15,7 +15,7 @@
 #include "platform/path.h"
 #include "uikit/base/system_error_text.h"
 
-namespace production {
+namespace infobase_builder {
 namespace {
 
 namespace fs = std::filesystem;
@@ -279,10 +279,10 @@ int32_t ATProject_Read(tagATPROJECT& project, const std::string& path) {
 
 int32_t ATProject_Write(const tagATPROJECT& project, const std::string& path, std::string* reason) {
   const std::optional<std::string> text = Writer(path).Write(project);
-  const int error = text ? workbench::SaveWholeFile(path, *text) : 0;
+  const int error = text ? app_framework::SaveWholeFile(path, *text) : 0;
   if (text && error == 0) return 0;
   if (reason) *reason = text ? uikit::GetErrorReason(error) : GetMessageText(msg::kPathHasLineBreak);
   return kNotWritten;
 }
 
-}  // namespace production
+}  // namespace infobase_builder

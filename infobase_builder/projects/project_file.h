@@ -21,7 +21,7 @@
 
 #include "infobase_builder/projects/project.h"
 
-namespace production {
+namespace infobase_builder {
 
 // Returns 0, or the ID of an error message if only part of the project could be read. Afterwards, the
 // project's directory is an absolute path.
@@ -30,4 +30,4 @@ int32_t ATProject_Read(tagATPROJECT& project, const std::string& path);
 // `reason` receives a sentence for the user.
 int32_t ATProject_Write(const tagATPROJECT& project, const std::string& path, std::string* reason = nullptr);
 
-}  // namespace production
+}  // namespace infobase_builder

@@ -7,7 +7,7 @@
 #include "platform/path.h"
 #include "platform/paths_from_other_systems.h"
 
-namespace production {
+namespace infobase_builder {
 namespace {
 
 std::string_view Take(std::string_view& text, size_t count) {
@@ -47,7 +47,7 @@ bool Includes::Read(std::string_view name, const std::function<bool(std::string_
   const std::string path = platform::FindForeignPath(GetFolder(), name);
   const auto isThis = [&](const std::string& other) { return platform::ArePathsEquivalent(path, other); };
   if (path.empty() || paths_.size() == kMaxDepth || std::ranges::any_of(paths_, isThis)) return false;
-  const std::optional<std::string> bytes = workbench::ReadWholeFile(path);
+  const std::optional<std::string> bytes = app_framework::ReadWholeFile(path);
   if (!bytes) return false;
 
   std::string_view text = *bytes;
@@ -63,4 +63,4 @@ std::string Includes::GetFolder() const {
   return paths_.empty() ? GetWorkingFolder() : platform::GetDir(paths_.back());
 }
 
-}  // namespace production
+}  // namespace infobase_builder

@@ -6,7 +6,7 @@
 #include <string_view>
 #include <vector>
 
-namespace production {
+namespace infobase_builder {
 
 constexpr std::string_view kWhiteSpace = " \t\r\n\v\f", kLineEnds = "\r\n";
 
@@ -35,4 +35,4 @@ class Includes {
   size_t count_ = 0;  // number of all files that were read
 };
 
-}  // namespace production
+}  // namespace infobase_builder

@@ -12,7 +12,7 @@
 #include "filters/filter_framework_interface.h"
 #include "infobase_builder/base/infobase_and_filter_session.h"
 
-namespace production {
+namespace infobase_builder {
 namespace {
 
 FileInfo GetUrlInfo(tagTOOLSESSION* tool, const tagSOURCEFILENODE& source) {
@@ -104,4 +104,4 @@ std::map<uint64_t, FileInfo> SourceFileInfoReader::TakeAnswers() {
   return std::exchange(shared_->answers, {});
 }
 
-}  // namespace production
+}  // namespace infobase_builder

@@ -8,7 +8,7 @@
 
 #include "infobase_builder/projects/project.h"
 
-namespace production {
+namespace infobase_builder {
 
 // The threads work on copies of the sources, so the project can be changed or closed while a thread hangs.
 // Files and URLs have separate threads, so that slow servers don't delay the results for files.
@@ -29,4 +29,4 @@ class SourceFileInfoReader {
   std::shared_ptr<Shared> shared_;
 };
 
-}  // namespace production
+}  // namespace infobase_builder

@@ -6,7 +6,7 @@
 #include "platform/code_page.h"
 #include "platform/paths_from_other_systems.h"
 
-namespace production {
+namespace infobase_builder {
 namespace {
 
 class OldParser {
@@ -85,4 +85,4 @@ int32_t CreateProject_Read(CreateProject& project, const std::string& path) {
   return OldParser(project).Read(path) ? 0 : kNotLoaded;
 }
 
-}  // namespace production
+}  // namespace infobase_builder

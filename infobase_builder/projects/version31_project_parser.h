@@ -10,7 +10,7 @@
 #include <string>
 #include <vector>
 
-namespace production {
+namespace infobase_builder {
 
 struct inputFileNode {
   std::string path, library, settings;
@@ -25,4 +25,4 @@ struct CreateProject {
 // Returns 0, or kNotLoaded if only part of the project could be read.
 int32_t CreateProject_Read(CreateProject& project, const std::string& path);
 
-}  // namespace production
+}  // namespace infobase_builder

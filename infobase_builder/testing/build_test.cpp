@@ -2,7 +2,7 @@
 #include "infobase_builder/base/preferences.h"
 #include "infobase_builder/builds/build_run.h"
 
-namespace production {
+namespace infobase_builder {
 namespace {
 
 class Builds : public ProductionTest {
@@ -33,7 +33,7 @@ TEST_F(Builds, TranslatesNamesOfDefaultBuilds) {
   for (const char* name : {"Initial Build", "Conversion Build", "Final Build", "Mine"})
     EXPECT_EQ(GetStoredBuildName(GetDisplayBuildName(name)), name);
   CAtelierDoc document(builds_);
-  EXPECT_EQ(production::BuildRun(document.GetProject(), *builds_.GetBuild("Initial Build")).GetName(),
+  EXPECT_EQ(infobase_builder::BuildRun(document.GetProject(), *builds_.GetBuild("Initial Build")).GetName(),
             "Erster Build");
   uikit::g_hinstResource = uikit::LoadLocaleDLL(nullptr, 1033, kResourcePattern);
 }
@@ -129,4 +129,4 @@ TEST_F(Builds, CopiesVariantsAndRemovesThemWithTheirBase) {
 }
 
 }  // namespace
-}  // namespace production
+}  // namespace infobase_builder

@@ -13,7 +13,7 @@
 #include "platform/test_folder.h"
 #include "uikit/base/locale_resources.h"
 
-namespace production {
+namespace infobase_builder {
 
 using testing::Contains;
 using testing::ElementsAre;
@@ -26,7 +26,7 @@ inline void WriteFile(const std::string& path, std::string_view bytes) {
   std::ofstream(path) << bytes;
 }
 inline std::string Get(const std::string& path) {
-  return workbench::ReadWholeFile(path).value_or("(none)");
+  return app_framework::ReadWholeFile(path).value_or("(none)");
 }
 
 inline std::vector<std::string> GetSourcePaths(const tagATPROJECT& project) {
@@ -81,4 +81,4 @@ class SessionTest : public Base {
 
 using ProductionTest = SessionTest<platform::TestFolder, ScriptedUser>;
 
-}  // namespace production
+}  // namespace infobase_builder

@@ -9,12 +9,12 @@
 #include "fixture.h"
 #include "infobase_builder/base/path_resolution.h"
 #include "infobase_builder/projects/copied_project_path_correction.h"
-#include "infobase_builder/projects/dangerous_project_content_search.h"
 #include "infobase_builder/projects/infobase_to_project_map.h"
 #include "infobase_builder/projects/project_file.h"
+#include "infobase_builder/projects/unsafe_project_content_scan.h"
 #include "infobase_builder/projects/version31_project_parser.h"
 
-namespace production {
+namespace infobase_builder {
 namespace {
 
 using testing::EndsWith;
@@ -777,4 +777,4 @@ TEST_F(Project, ConvertsDatesOfWebPagesFromUtc) {
 }
 
 }  // namespace
-}  // namespace production
+}  // namespace infobase_builder

@@ -12,7 +12,7 @@
 #include "infobase_builder/base/preferences.h"
 #include "platform/program_launcher.h"
 
-namespace production {
+namespace infobase_builder {
 namespace {
 
 using testing::EndsWith;
@@ -65,7 +65,7 @@ class Runs : public ProductionTest, protected RunWatcher {
 
   CAtelierDoc document_{builds_};
   tagATPROJECT& project_ = document_.GetProject();
-  std::optional<production::BuildRun> run_;
+  std::optional<infobase_builder::BuildRun> run_;
   std::vector<std::string> lines_;
 };
 
@@ -562,4 +562,4 @@ TEST_F(ScriptedRuns, ValidationWithReportSucceeds) {
 }
 
 }  // namespace
-}  // namespace production
+}  // namespace infobase_builder

@@ -21,13 +21,13 @@
 #include "platform/desk/testing/ui_driver.h"
 #include "platform/test_program_recorder.h"
 
-namespace production {
+namespace infobase_builder {
 namespace {
 
 using namespace desk;
 using namespace desk::test;
-using workbench::kCancel;
-using workbench::kOk;
+using app_framework::kCancel;
+using app_framework::kOk;
 
 constexpr int kStatusDialog = 173, kCompletion = 154;
 
@@ -50,7 +50,7 @@ class Atelier : public SessionTest<DeskTest, MessageDialogPresenter> {
   }
 
   void NewProject() {
-    Command(workbench::kFileNew);
+    Command(app_framework::kFileNew);
     DropFiles(Form(), {folder_ + "/b.tmf", folder_ + "/a.tmf", folder_ + "/c.tmf"});
   }
   void Command(uint32_t number) {
@@ -125,7 +125,7 @@ TEST_F(Atelier, WizardCreatesProjectAndInfobase) {
   ExpectDialog(177, [](ZWND) { PressAndReleaseKey(VK_RETURN); });
   Command(kWelcomeScreen);
   EXPECT_EQ(frame_->windowTitle(), "Brixa Atelier - Köln/2026");
-  EXPECT_FALSE(frame_->GetCommands().IsEnabled(workbench::kFileSave));
+  EXPECT_FALSE(frame_->GetCommands().IsEnabled(app_framework::kFileSave));
 }
 
 TEST_F(Atelier, SortsMovesAndRemovesSourcesAndChangesTheirTypes) {
@@ -182,7 +182,7 @@ TEST_F(Atelier, TabKeyReachesAllControls) {
 }
 
 TEST_F(Atelier, CopyingFromEmptySourceListDoesNothing) {
-  Command(workbench::kFileNew);
+  Command(app_framework::kFileNew);
   PressAndReleaseKey('C', kCtrlModifier);
   EXPECT_EQ(Shown(), "");
 }
@@ -335,7 +335,7 @@ TEST_F(Atelier, BuildThatUsedTheMasterBecomesTheDefault) {
   Item<QComboBox>(Form(), 1200)->setCurrentText("New edition");
   ExpectSuccess();
   PressAndReleaseKey(VK_F7);
-  Command(workbench::kFileSave);
+  Command(app_framework::kFileSave);
   Command(kCloseAll);
   ASSERT_TRUE(frame_->OpenCommandLineFiles({folder_ + "/book.atp"}));
   EXPECT_EQ(Item<QComboBox>(Form(), 1200)->currentText(), "New edition");
@@ -358,7 +358,7 @@ TEST_F(Atelier, SelectsInitialBuildIfDefaultBuildIsMissing) {
     Command(kProjectDefaultBuild);
     EXPECT_EQ(Item<QComboBox>(Form(), 1200)->currentText(), "Initial Build");
     EXPECT_EQ(Project().defaultBuild, defaultBuild.empty() ? "" : "Ann's build");
-    Command(workbench::kFileClose);
+    Command(app_framework::kFileClose);
   }
 }
 
@@ -418,7 +418,7 @@ TEST_F(Atelier, AsksBeforeReadingPrivateFiles) {
 TEST_F(Atelier, ExplainsWhyNoFilterRecognizesFile) {
   WriteFile("list.bin", std::string("\0\1", 2));
   WriteFile("letter.txt", std::string("\xFF\xFEx\0y\0", 6));
-  Command(workbench::kFileNew);
+  Command(app_framework::kFileNew);
   for (const auto& [name, hint] : {std::pair{"list.bin", ".docx"}, {"letter.txt", "UTF-8"}}) {
     ExpectDialog(159, [&](ZWND dialog) {
       EXPECT_THAT(Item<QLabel>(dialog, 1041)->text().toStdString(), testing::HasSubstr(hint));
@@ -446,8 +446,8 @@ TEST_F(Atelier, FirstSaveMovesInfobaseThatWasBuiltBefore) {
   PressAndReleaseKey(VK_F7);
   std::filesystem::create_directory("garden");
   ExpectFileDialog(folder_ + "/garden/book.atp");
-  Command(workbench::kFileSave);
-  EXPECT_EQ(Item<workbench::PathEdit>(Form(), 1401)->GetPath(), folder_ + "/garden/book.tav");
+  Command(app_framework::kFileSave);
+  EXPECT_EQ(Item<app_framework::PathEdit>(Form(), 1401)->GetPath(), folder_ + "/garden/book.tav");
   EXPECT_TRUE(frame_->GetCommands().IsEnabled(kView) && frame_->GetCommands().IsEnabled(kViewLog));
   EXPECT_FALSE(PathExists("Atelier1.tav") || PathExists("Atelier1.log"));
 }
@@ -735,4 +735,4 @@ TEST_F(Atelier, ReportsMissingDisplay) {
 }
 
 }  // namespace
-}  // namespace production
+}  // namespace infobase_builder

@@ -3,7 +3,7 @@
 
 #include <cstdint>
 
-namespace production {
+namespace infobase_builder {
 
 enum : uint32_t {
   kProjectWizard = 32800,
@@ -50,4 +50,4 @@ enum : uint32_t {
   kContextHelp = 57670,
 };
 
-}  // namespace production
+}  // namespace infobase_builder

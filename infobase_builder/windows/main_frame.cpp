@@ -21,7 +21,7 @@
 #include "infobase_builder/windows/command_ids.h"
 #include "platform/path.h"
 
-namespace production {
+namespace infobase_builder {
 
 const ProgramDescription kAtelier{.name = "atelier",
                                   .resources = kResourcePattern,
@@ -274,4 +274,4 @@ void CMainFrame::ShowWelcomeScreen() {
   }
 }
 
-}  // namespace production
+}  // namespace infobase_builder

@@ -4,11 +4,11 @@
 #include "app_framework/main_window.h"
 #include "infobase_builder/windows/project_form.h"
 
-namespace production {
+namespace infobase_builder {
 
-extern const workbench::ProgramDescription kAtelier;
+extern const app_framework::ProgramDescription kAtelier;
 
-class CMainFrame : public workbench::MainWindow {
+class CMainFrame : public app_framework::MainWindow {
  public:
   explicit CMainFrame(BuildList& builds);
   ~CMainFrame() override;
@@ -19,10 +19,10 @@ class CMainFrame : public workbench::MainWindow {
   CProjectForm* GetActiveForm() const { return static_cast<CProjectForm*>(GetActiveView()); }
 
  protected:
-  std::unique_ptr<workbench::DocumentBase> MakeDocument() override { return MakeProject(); }
-  QWidget* MakeView(workbench::DocumentBase& document) override;
+  std::unique_ptr<app_framework::DocumentBase> MakeDocument() override { return MakeProject(); }
+  QWidget* MakeView(app_framework::DocumentBase& document) override;
   void PlaceChildWindow(QMdiSubWindow* child, QSize area, const QMdiSubWindow* before) override;
-  void OnActiveDocumentChanged(workbench::DocumentBase* document) override;
+  void OnActiveDocumentChanged(app_framework::DocumentBase* document) override;
   void OnRefresh() override;
   void OnClosing() override;
   std::string GetStartFolder() const override;
@@ -40,4 +40,4 @@ class CMainFrame : public workbench::MainWindow {
   QString menuLetters_;
 };
 
-}  // namespace production
+}  // namespace infobase_builder

@@ -21,7 +21,7 @@
 #include "platform/desk/window.h"
 #include "uikit/base/locale_resources.h"
 
-namespace production {
+namespace infobase_builder {
 namespace {
 
 intptr_t Procedure(ZWND window, uint32_t message, uintptr_t wparam, intptr_t) {
@@ -377,4 +377,4 @@ void CProjectForm::OnSourceRefresh() {
   list_->ResetList(list_->GetSelection());
 }
 
-}  // namespace production
+}  // namespace infobase_builder

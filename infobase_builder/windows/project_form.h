@@ -9,17 +9,17 @@
 #include "infobase_builder/resources/windows.enu.h"
 #include "infobase_builder/windows/source_list.h"
 
-namespace production {
+namespace infobase_builder {
 
 class CProjectForm : public QWidget {
  public:
   static constexpr uint32_t kHelpTopic = 3020;
 
-  CProjectForm(CAtelierDoc& document, BuildList& builds, workbench::Commands& commands);
+  CProjectForm(CAtelierDoc& document, BuildList& builds, app_framework::Commands& commands);
 
   // Adds the commands to the main window. They apply to the active project.
-  static void AddCommands(workbench::MainWindow& frame);
-  static std::vector<workbench::MenuItem> GetSourceCommands();
+  static void AddCommands(app_framework::MainWindow& frame);
+  static std::vector<app_framework::MenuItem> GetSourceCommands();
 
   CAtelierDoc& GetDocument() const { return document_; }
   CSourceList& GetSourceList() const { return *list_; }
@@ -66,13 +66,13 @@ class CProjectForm : public QWidget {
   CAtelierDoc& document_;
   tagATPROJECT& project_;
   BuildList& builds_;
-  workbench::Commands& commands_;
+  app_framework::Commands& commands_;
   std::vector<std::pair<QPushButton*, uint32_t>> buttons_;  // buttons and the IDs of their commands
   // The project's infobase before the user started to type in the field
   std::optional<std::string> infobaseBeforeEdit_;
-  workbench::PathEdit* infobase_;
+  app_framework::PathEdit* infobase_;
   QComboBox* build_;
   CSourceList* list_;
 };
 
-}  // namespace production
+}  // namespace infobase_builder

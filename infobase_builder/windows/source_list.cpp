@@ -10,14 +10,14 @@
 #include "app_framework/program_texts_and_help.h"
 #include "infobase_builder/base/preferences.h"
 #include "infobase_builder/dialogs/file_dialogs_and_filter_lists.h"
-#include "infobase_builder/projects/dangerous_project_content_search.h"
+#include "infobase_builder/projects/unsafe_project_content_scan.h"
 #include "infobase_builder/resources/windows.enu.h"
 #include "platform/code_page.h"
 #include "platform/desk/desktop.h"
 #include "platform/desk/style.h"
 #include "platform/path.h"
 
-namespace production {
+namespace infobase_builder {
 namespace {
 
 struct ColumnKind {
@@ -309,4 +309,4 @@ void CSourceList::focusInEvent(QFocusEvent* event) {
     setCurrentIndex(model_->index(0, 0));
 }
 
-}  // namespace production
+}  // namespace infobase_builder

@@ -6,7 +6,7 @@
 
 #include "infobase_builder/document/atelier_doc.h"
 
-namespace production {
+namespace infobase_builder {
 
 class CSourceList : public QTreeView {
  public:
@@ -47,4 +47,4 @@ class CSourceList : public QTreeView {
   bool isDescending_ = false;
 };
 
-}  // namespace production
+}  // namespace infobase_builder

@@ -11,7 +11,7 @@
 #include "language/dictionary/query_word_expander.h"
 #include "language/enu/strings.h"
 #include "language/language_module.h"
-#include "platform/library_loading.h"
+#include "platform/dynamic_library_loading.h"
 #include "platform/path.h"
 
 using language::Dictionary;

@@ -7,7 +7,7 @@
 
 #include "language/enu/strings.h"
 #include "language/language_module.h"
-#include "platform/library_loading.h"
+#include "platform/dynamic_library_loading.h"
 
 using language::LanguageModule;
 using language::LanguageRules;

@@ -7,7 +7,7 @@
 #include <sstream>
 
 #include "platform/code_page.h"
-#include "platform/library_loading.h"
+#include "platform/dynamic_library_loading.h"
 #include "platform/path.h"
 #include "platform/test_folder.h"
 

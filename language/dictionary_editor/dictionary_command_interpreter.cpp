@@ -10,7 +10,7 @@
 #include "platform/code_page.h"
 #include "platform/damaged_utf8_reader.h"
 
-namespace wordbook {
+namespace dictionary_editor {
 namespace {
 
 constexpr size_t kMaxCommand = 6, kMaxType = 10;
@@ -160,4 +160,4 @@ Result RunScript(std::string_view script, const Dictionary& dictionary, std::str
   return {};
 }
 
-}  // namespace wordbook
+}  // namespace dictionary_editor

@@ -13,7 +13,7 @@
 
 #include "language/language_module_interface.h"
 
-namespace wordbook {
+namespace dictionary_editor {
 
 // Converts the text of a script from UTF-8 to Windows-1252. If the text isn't UTF-8, it is already
 // Windows-1252 and remains unchanged. If it contains letters that don't exist in Windows-1252,
@@ -51,4 +51,4 @@ struct Result {
 // Windows-1252.
 Result RunScript(std::string_view script, const Dictionary& dictionary, std::string& output);
 
-}  // namespace wordbook
+}  // namespace dictionary_editor

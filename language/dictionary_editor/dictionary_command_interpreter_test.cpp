@@ -4,7 +4,7 @@
 
 #include <cerrno>
 
-namespace wordbook {
+namespace dictionary_editor {
 namespace {
 
 std::string calls;  // records the calls of the functions below, which replace those of a language module
@@ -91,4 +91,4 @@ TEST(Wordbook, PrintsByType) {
 }
 
 }  // namespace
-}  // namespace wordbook
+}  // namespace dictionary_editor

@@ -6,7 +6,7 @@
 #include "language/enu/strings.h"
 #include "manager/engine_routing/system.h"
 
-namespace binding {
+namespace engine_routing {
 namespace {
 
 // The settings key that lists the installed engines. Only the installation's settings are used. Settings of
@@ -64,4 +64,4 @@ void CEngine::LoadAllServers() {
   }
 }
 
-}  // namespace binding
+}  // namespace engine_routing

@@ -5,7 +5,7 @@
 
 #include "manager/engine_plugin_loader.h"
 
-namespace binding {
+namespace engine_routing {
 
 struct CSessionHndl;
 
@@ -27,4 +27,4 @@ class CEngine : public manager::CServerManagerDll {
   const std::string id;  // name of the engine in the settings
 };
 
-}  // namespace binding
+}  // namespace engine_routing

@@ -2,7 +2,7 @@
 
 #include "manager/engine_routing/engine.h"
 
-namespace binding {
+namespace engine_routing {
 
 CObjectHndl::CObjectHndl(CInfobaseHndl& infobase) : CHndl(infobase.srv), infobase(infobase) {}
 
@@ -16,4 +16,4 @@ CBinderHndl::CBinderHndl(CInfobaseHndl& infobase, SrvPageEventProc proc, void* u
 CInfobaseHndl::CInfobaseHndl(CSessionHndl& session, const CEngine& engine)
     : CHndl(engine.GetEntryPoints()), session(session), engine(engine) {}
 
-}  // namespace binding
+}  // namespace engine_routing

@@ -17,7 +17,7 @@ struct tagSRVPAGE {};
 struct tagSRVOBJECT {};
 struct tagSRVRECORD {};
 
-namespace binding {
+namespace engine_routing {
 
 class CEngine;
 struct CSessionHndl;
@@ -137,4 +137,4 @@ void RemoveHandle(std::vector<std::unique_ptr<Own>>& list, const Own& handle) {
   list.erase(at);
 }
 
-}  // namespace binding
+}  // namespace engine_routing

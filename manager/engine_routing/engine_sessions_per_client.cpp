@@ -5,7 +5,7 @@
 #include "manager/engine_routing/system.h"
 #include "platform/path.h"
 
-namespace binding {
+namespace engine_routing {
 
 CSessionHndl::~CSessionHndl() {
   while (!infobases.empty()) Srv_CloseInfobase(infobases.front().get());
@@ -71,9 +71,9 @@ int32_t CallCurrentEngine(Entry SrvTable::*entry, tagSRVSESSION* session, char* 
 }
 
 }  // namespace
-}  // namespace binding
+}  // namespace engine_routing
 
-using namespace binding;
+using namespace engine_routing;
 
 int32_t Srv_CreateSession(const char*, SrvSessionProc proc, void* user, tagSRVSESSION** session,
                           char* error) {

@@ -1,7 +1,7 @@
 // These functions only forward a call to the engine that has opened the infobase.
 #include "manager/engine_routing/engine_handle_wrappers.h"
 
-using binding::ForwardToEngine;
+using engine_routing::ForwardToEngine;
 
 int32_t Srv_RefreshInfobase(tagSRVTAV* infobaseHandle, uint32_t* changeVersion, char* error) {
   return ForwardToEngine(&SrvTable::Srv_RefreshInfobase, infobaseHandle, changeVersion, error);
@@ -9,7 +9,7 @@ int32_t Srv_RefreshInfobase(tagSRVTAV* infobaseHandle, uint32_t* changeVersion, 
 
 int32_t Srv_RefreshInfobaseEx(tagSRVTAV* infobaseHandle, TavQueryProc proc, void* user,
                               uint32_t* changeVersion, char* error) {
-  if (infobaseHandle && !binding::Get(infobaseHandle).srv.Srv_RefreshInfobaseEx)
+  if (infobaseHandle && !engine_routing::Get(infobaseHandle).srv.Srv_RefreshInfobaseEx)
     return Srv_RefreshInfobase(infobaseHandle, changeVersion, error);
   return ForwardToEngine(&SrvTable::Srv_RefreshInfobaseEx, infobaseHandle, proc, user, changeVersion, error);
 }

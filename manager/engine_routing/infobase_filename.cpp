@@ -14,7 +14,7 @@
 #include "manager/engine_routing/ini_file_parser.h"
 #include "platform/path.h"
 
-namespace binding {
+namespace engine_routing {
 namespace {
 
 constexpr char kTavPath[] = "Software\\Brixa\\4\\Server\\TavPath";
@@ -206,4 +206,4 @@ std::string CInfobaseFilename::FindFile(const std::string& folder, const std::st
   return {};
 }
 
-}  // namespace binding
+}  // namespace engine_routing

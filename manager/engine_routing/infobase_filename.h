@@ -16,7 +16,7 @@
 #include <utility>
 #include <vector>
 
-namespace binding {
+namespace engine_routing {
 
 // Returns the path in a locator, such as "law.tav" for "<.//>law.tav". If the locator has no prefix in angle
 // brackets, the whole locator is the path.
@@ -58,4 +58,4 @@ class CInfobaseFilename {
   std::map<std::string, std::set<std::pair<std::string, std::string>>> listings_;
 };
 
-}  // namespace binding
+}  // namespace engine_routing

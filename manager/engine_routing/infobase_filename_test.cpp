@@ -8,7 +8,7 @@
 #include "platform/test_folder.h"
 #include "platform/user_and_machine_settings.h"
 
-namespace binding {
+namespace engine_routing {
 namespace {
 
 class FilenameTest : public platform::TestFolder {
@@ -110,4 +110,4 @@ TEST_F(FilenameTest, FindsFilesForNames) {
 }
 
 }  // namespace
-}  // namespace binding
+}  // namespace engine_routing

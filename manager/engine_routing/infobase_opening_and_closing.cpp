@@ -7,7 +7,7 @@
 #include "manager/engine_routing/system.h"
 #include "platform/path.h"
 
-using namespace binding;
+using namespace engine_routing;
 
 namespace {
 

@@ -7,7 +7,7 @@
 #include "manager/tav.h"
 #include "platform/test_folder.h"
 
-namespace binding {
+namespace engine_routing {
 namespace {
 
 using testing::ElementsAre;
@@ -269,4 +269,4 @@ TEST_F(InfobaseTest, DestroysOnlyFileWithExactPath) {
 }
 
 }  // namespace
-}  // namespace binding
+}  // namespace engine_routing

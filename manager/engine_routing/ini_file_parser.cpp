@@ -3,7 +3,7 @@
 #include "common/ascii_case.h"
 #include "platform/file.h"
 
-namespace binding {
+namespace engine_routing {
 
 std::optional<std::string> ReadText(const std::string& path, size_t maxSize) {
   platform::CFile file;
@@ -44,4 +44,4 @@ std::optional<std::string> FindProfileValue(std::string_view text, std::string_v
   return std::nullopt;
 }
 
-}  // namespace binding
+}  // namespace engine_routing

@@ -6,7 +6,7 @@
 #include <string>
 #include <string_view>
 
-namespace binding {
+namespace engine_routing {
 
 // Returns the first `maxSize` bytes of a file, or std::nullopt if it can't be read.
 std::optional<std::string> ReadText(const std::string& path, size_t maxSize = std::string::npos);
@@ -19,4 +19,4 @@ std::optional<std::string> FindProfileValue(std::string_view text, std::string_v
 // Removes blanks and control characters from both ends of the text.
 std::string_view Trim(std::string_view text);
 
-}  // namespace binding
+}  // namespace engine_routing

@@ -1,7 +1,7 @@
 // These functions for binders and pages only forward a call to the engine that has opened the infobase.
 #include "manager/engine_routing/engine_handle_wrappers.h"
 
-using binding::ForwardToEngine;
+using engine_routing::ForwardToEngine;
 
 int32_t Srv_ReconcileRecord(tagSRVPAGE* page, uint32_t kind, uint32_t options, uint32_t index,
                             uintptr_t unused1, uintptr_t unused2, uintptr_t unused3, uint32_t* changeVersion,
@@ -44,7 +44,7 @@ int32_t Srv_ChangePage(tagSRVPAGE* page, const char* description, uint32_t* chan
 
 int32_t Srv_ChangePageEx(tagSRVPAGE* page, const char* description, TavQueryProc proc, void* user,
                          uint32_t* changeVersion, char* error) {
-  if (!binding::Get(page).srv.Srv_ChangePageEx)
+  if (!engine_routing::Get(page).srv.Srv_ChangePageEx)
     return Srv_ChangePage(page, description, changeVersion, error);
   return ForwardToEngine(&SrvTable::Srv_ChangePageEx, page, description, proc, user, changeVersion, error);
 }

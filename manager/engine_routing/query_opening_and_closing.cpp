@@ -2,7 +2,7 @@
 // event for a page, the client gets the binding's handle for this page, not the engine's handle.
 #include "manager/engine_routing/system.h"
 
-using namespace binding;
+using namespace engine_routing;
 
 namespace {
 

@@ -2,7 +2,7 @@
 // first.
 #include "manager/engine_routing/system.h"
 
-using namespace binding;
+using namespace engine_routing;
 
 int32_t Srv_CreateRecord(tagSRVTAV* infobaseHandle, tagSRVPAGE* page, const tagTAVID* after,
                          const tagTAVID* wanted, uint32_t* index, tagSRVRECORD** record,

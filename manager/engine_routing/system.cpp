@@ -6,7 +6,7 @@
 #include "common/infobase_locator.h"
 #include "common/locale.h"
 
-namespace binding {
+namespace engine_routing {
 
 CSystem& CSystem::Get() {
   static CSystem* system = new CSystem;
@@ -29,23 +29,23 @@ void CSystem::Stop() {
   waitProc = nullptr;
 }
 
-}  // namespace binding
+}  // namespace engine_routing
 
-using binding::CSystem;
+using engine_routing::CSystem;
 
 uint32_t Srv_GetServerVersion(void) {
   return 1024;
 }
 
 int32_t Srv_Initialize(uint32_t locale, char* error) {
-  return binding::RunApiCall(error, [&] {
+  return engine_routing::RunApiCall(error, [&] {
     CSystem::Get().Start(locale);
     return TAV_OK;
   });
 }
 
 void Srv_Terminate(void) {
-  binding::RunApiCall(nullptr, [] {
+  engine_routing::RunApiCall(nullptr, [] {
     CSystem::Get().Stop();
     return TAV_OK;
   });

@@ -10,7 +10,7 @@
 #include "manager/engine_routing/engine.h"
 #include "manager/engine_routing/engine_handle_wrappers.h"
 
-namespace binding {
+namespace engine_routing {
 
 // There is only one such object in the process. It is created on first use and never destroyed.
 class CSystem {
@@ -50,4 +50,4 @@ int32_t RunApiCall(char* error, Work&& work) noexcept {
   }
 }
 
-}  // namespace binding
+}  // namespace engine_routing

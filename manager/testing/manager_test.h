@@ -6,7 +6,7 @@
 #include "common/registry_options.h"
 #include "manager/tav.h"
 #include "manager/testing/scripted_server.h"
-#include "platform/library_loading.h"
+#include "platform/dynamic_library_loading.h"
 #include "platform/test_folder.h"
 #ifdef THROUGH_BINDING
 #include "manager/engine_routing/engine_handle_wrappers.h"
@@ -85,7 +85,7 @@ class ManagerTest : public platform::TestFolder {
   // Returns the current text of a record directly from the server, without using any cache.
   std::string Render(tagSRVPAGE* page, uint32_t index) const {
 #ifdef THROUGH_BINDING
-    page = binding::GetEngineHandle(page);
+    page = engine_routing::GetEngineHandle(page);
 #endif
     return render_(page, index);
   }

@@ -7,7 +7,7 @@
 
 #include "common/ascii_case.h"
 #include "common/registry_options.h"
-#include "platform/library_loading.h"
+#include "platform/dynamic_library_loading.h"
 
 namespace query {
 namespace {

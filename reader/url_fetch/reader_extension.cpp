@@ -1,7 +1,7 @@
 // UrlFetch, a reader extension that adds the command "Import URL", which imports web pages.
 #include "filters/kit/filter.h"
 #include "platform/desk/common_dialogs.h"
-#include "platform/library_loading.h"
+#include "platform/dynamic_library_loading.h"
 #include "reader/url_fetch/strings.enu.h"
 #include "reader/url_fetch/web_page_import_command.h"
 #include "uikit/base/key.h"

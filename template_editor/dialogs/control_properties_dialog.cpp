@@ -11,10 +11,10 @@
 #include "template_editor/editing/template_control_insertion.h"
 #include "template_editor/resources/texts.enu.h"
 
-namespace stencil {
+namespace template_editor {
 namespace {
 
-using namespace workbench;
+using namespace app_framework;
 
 int NumberInQuery(const CControl& control) {
   return control.item.id - templates::kDirectiveOffset;
@@ -204,4 +204,4 @@ void OnEditProperties(QWidget* parent, TemplateEditor& editor) {
     EditDocument(parent, editor);
 }
 
-}  // namespace stencil
+}  // namespace template_editor

@@ -4,7 +4,7 @@
 
 class QWidget;
 
-namespace stencil {
+namespace template_editor {
 
 constexpr int kPropertiesSheet = 180;
 
@@ -12,4 +12,4 @@ constexpr int kPropertiesSheet = 180;
 // If no control is selected, the user changes the properties of the dialog.
 void OnEditProperties(QWidget* parent, TemplateEditor& editor);
 
-}  // namespace stencil
+}  // namespace template_editor

@@ -10,10 +10,10 @@
 #include "template_editor/dialogs/text_input_widgets.h"
 #include "template_editor/resources/texts.enu.h"
 
-namespace stencil {
+namespace template_editor {
 namespace {
 
-using namespace workbench;
+using namespace app_framework;
 
 class GridDialog : public Dialog {
  public:
@@ -79,4 +79,4 @@ void ChooseToolbars(QWidget* parent, const Toolbars& bars) {
   ToolbarsDialog(parent, bars).Run();
 }
 
-}  // namespace stencil
+}  // namespace template_editor

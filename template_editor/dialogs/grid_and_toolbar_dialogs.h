@@ -7,7 +7,7 @@
 class QToolBar;
 class QWidget;
 
-namespace stencil {
+namespace template_editor {
 
 constexpr int kGridDialog = 154, kToolbarsDialog = 161;
 
@@ -16,4 +16,4 @@ void EditGridSettings(QWidget* parent, GridSettings* grid);
 using Toolbars = std::array<QToolBar*, 3>;  // Standard, Layout, Palette
 void ChooseToolbars(QWidget* parent, const Toolbars& bars);
 
-}  // namespace stencil
+}  // namespace template_editor

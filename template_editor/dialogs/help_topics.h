@@ -3,7 +3,7 @@
 
 #include <cstdint>
 
-namespace stencil {
+namespace template_editor {
 
 enum HelpTopic : uint32_t {
   kContentsTopic = 3000,
@@ -14,4 +14,4 @@ enum HelpTopic : uint32_t {
   kToolbarsTopic,
 };
 
-}  // namespace stencil
+}  // namespace template_editor

@@ -11,7 +11,7 @@
 // Qt documents and exports this function, but callers must declare it themselves.
 Q_GUI_EXPORT void qt_set_sequence_auto_mnemonic(bool on);
 
-namespace stencil {
+namespace template_editor {
 namespace {
 
 using templates::Purpose;
@@ -58,4 +58,4 @@ void RunTestDialog(QWidget* parent, const templates::QueryTemplateFile& file) {
   desk::Dlg_RunModal(desk::Dlg_CreateStored(form, desk::Wnd_FromWidget(parent), procedure));
 }
 
-}  // namespace stencil
+}  // namespace template_editor

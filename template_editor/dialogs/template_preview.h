@@ -6,7 +6,7 @@
 
 class QWidget;
 
-namespace stencil {
+namespace template_editor {
 
 // Returns the size of dialog units in the reader's dialog, and the height of the caption bar that the canvas
 // draws.
@@ -18,4 +18,4 @@ QWidget* MakeInertControl(const templates::CDlgItem& item, QWidget* parent);
 // Shows the complete form, so that the user can try it out. Returns when the user closes the form.
 void RunTestDialog(QWidget* parent, const templates::QueryTemplateFile& file);
 
-}  // namespace stencil
+}  // namespace template_editor

@@ -7,10 +7,10 @@
 #include "template_editor/dialogs/text_input_widgets.h"
 #include "template_editor/resources/texts.enu.h"
 
-namespace stencil {
+namespace template_editor {
 namespace {
 
-using namespace workbench;
+using namespace app_framework;
 
 constexpr uint32_t kBanner = 144;
 enum : int { kCaptionPage = 183, kControlsPage, kMoreControlsPage, kQueryPage };
@@ -98,4 +98,4 @@ std::optional<WizardChoices> RunTemplateWizard(QWidget* parent) {
   return questions.GetChoices();
 }
 
-}  // namespace stencil
+}  // namespace template_editor

@@ -4,11 +4,11 @@
 
 class QWidget;
 
-namespace stencil {
+namespace template_editor {
 
 constexpr int kWizardDialog = 182;
 
 // Returns nullopt if the user closes the wizard without clicking Finish.
 std::optional<WizardChoices> RunTemplateWizard(QWidget* parent);
 
-}  // namespace stencil
+}  // namespace template_editor

@@ -6,20 +6,20 @@
 #include "platform/desk/desktop.h"
 #include "platform/desk/qt_interop.h"
 
-namespace stencil {
+namespace template_editor {
 
 CaptionField::CaptionField(int id, std::string text)
-    : field_(workbench::Edit(id, INT16_MAX)), originalText_(std::move(text)) {
-  workbench::SetText(field_, originalText_);
+    : field_(app_framework::Edit(id, INT16_MAX)), originalText_(std::move(text)) {
+  app_framework::SetText(field_, originalText_);
   displayedText_ = field_->text();
 }
 
 std::string CaptionField::GetText() const {
-  return field_->text() == displayedText_ ? originalText_ : workbench::GetFieldText(field_);
+  return field_->text() == displayedText_ ? originalText_ : app_framework::GetFieldText(field_);
 }
 
 QueryField::QueryField(int id, std::string text) : originalText_(std::move(text)) {
-  workbench::WithId(id, this)->setPlainText(desk::ToQt(originalText_));
+  app_framework::WithId(id, this)->setPlainText(desk::ToQt(originalText_));
   document()->setModified(false);
   moveCursor(QTextCursor::End);
   setTabChangesFocus(true);
@@ -59,14 +59,14 @@ void QueryField::CutToMaxLength() {
 
 QLineEdit* MakeNumberField(int id, int value) {
   constexpr int kDigits = 7;  // enough for any size, and too few for an overflow
-  QLineEdit* field = workbench::Edit(id, kDigits);
+  QLineEdit* field = app_framework::Edit(id, kDigits);
   field->setText(QString::number(value));
   field->setFixedWidth((kDigits + 2) * field->fontMetrics().horizontalAdvance('0'));
   return field;
 }
 
 int GetNumber(const QLineEdit* field) {
-  return std::atoi(workbench::GetFieldText(field).c_str());
+  return std::atoi(app_framework::GetFieldText(field).c_str());
 }
 
-}  // namespace stencil
+}  // namespace template_editor

@@ -5,7 +5,7 @@
 #include "app_framework/dialog_controls.h"
 #include "platform/desk/multiline_text_field.h"
 
-namespace stencil {
+namespace template_editor {
 
 class CaptionField {
  public:
@@ -42,4 +42,4 @@ QLineEdit* MakeNumberField(int id, int value);
 // Returns 0 if the text isn't a number.
 int GetNumber(const QLineEdit* field);
 
-}  // namespace stencil
+}  // namespace template_editor

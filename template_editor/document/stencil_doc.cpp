@@ -12,7 +12,7 @@
 #include "uikit/base/locale_resources.h"
 #include "uikit/base/system_error_text.h"
 
-namespace stencil {
+namespace template_editor {
 namespace {
 
 using common::FormatPrintf;
@@ -74,7 +74,7 @@ bool CStencilDoc::OnNewDocument() {
 }
 
 bool CStencilDoc::OnOpenDocument(const std::string& path) {
-  const std::optional<std::string> bytes = workbench::ReadWholeFile(path);
+  const std::optional<std::string> bytes = app_framework::ReadWholeFile(path);
   if (!bytes) return Fail(FormatPrintf(FastString(msg::kCannotOpenFile), {path}));
   templates::QueryTemplateFile file;
   const templates::ReadResult result = ReadTemplate(*bytes, &file, templates::EndCheck::kLenient);
@@ -92,7 +92,7 @@ bool CStencilDoc::OnSaveDocument(const std::string& path) {
   file.encodedQuery = Encode(file.query);
   file.encodedHelp = Encode(file.help);
   // WriteTemplate always returns a value here, because the editor rejects controls that a file can't hold.
-  const int error = workbench::SaveWholeFile(path, WriteTemplate(file).value());
+  const int error = app_framework::SaveWholeFile(path, WriteTemplate(file).value());
   if (error)
     return Fail(FormatPrintf(FastString(msg::kCannotSaveTemplate), {path, uikit::GetErrorReason(error)}));
   const std::string warning = GetQueryWarning(file);
@@ -100,4 +100,4 @@ bool CStencilDoc::OnSaveDocument(const std::string& path) {
   return true;
 }
 
-}  // namespace stencil
+}  // namespace template_editor

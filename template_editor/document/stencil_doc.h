@@ -4,10 +4,10 @@
 #include "app_framework/documents/document_base.h"
 #include "template_editor/editing/template_control_insertion.h"
 
-namespace stencil {
+namespace template_editor {
 
 // Call ZrCtrl_Initialize before using this class, because the controls library encodes the queries.
-class CStencilDoc : public workbench::DocumentBase {
+class CStencilDoc : public app_framework::DocumentBase {
  public:
   using MessageProc = std::function<void(const std::string& message)>;
 
@@ -32,4 +32,4 @@ class CStencilDoc : public workbench::DocumentBase {
   std::string lastWarning_;
 };
 
-}  // namespace stencil
+}  // namespace template_editor

@@ -10,7 +10,7 @@
 #include "template_editor/resources/texts.enu.h"
 #include "uikit/base/locale_resources.h"
 
-namespace stencil {
+namespace template_editor {
 namespace {
 
 using namespace templates;
@@ -189,4 +189,4 @@ std::string FindQueryError(const QueryTemplateFile& file) {
                               {*field, *field, *field, *field, *field});
 }
 
-}  // namespace stencil
+}  // namespace template_editor

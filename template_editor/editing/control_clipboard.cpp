@@ -13,7 +13,7 @@
 #include "common/byte_reader_and_writer.h"
 #include "template_editor/editing/template_control_insertion.h"
 
-namespace stencil {
+namespace template_editor {
 namespace {
 
 constexpr uint8_t kLongTitle = 0xFF;
@@ -114,4 +114,4 @@ bool PasteControls(TemplateEditor& editor, std::string_view bytes, std::string_v
   return tookAll;
 }
 
-}  // namespace stencil
+}  // namespace template_editor

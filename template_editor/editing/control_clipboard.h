@@ -3,7 +3,7 @@
 
 #include "template_editor/editing/template_editor.h"
 
-namespace stencil {
+namespace template_editor {
 
 constexpr char kClipboardFormat[] = "Query Template Editor";
 
@@ -16,4 +16,4 @@ std::string CopyControls(const TemplateEditor& editor, std::string_view title);
 // the template couldn't accept some of the controls. If the data is damaged, nothing changes.
 bool PasteControls(TemplateEditor& editor, std::string_view bytes, std::string_view title);
 
-}  // namespace stencil
+}  // namespace template_editor

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-namespace stencil {
+namespace template_editor {
 namespace {
 
 // Horizontal or vertical. `near` and `far` are the edges where a rectangle begins and ends in this direction.
@@ -184,4 +184,4 @@ void ResizeSelected(TemplateEditor& editor, UnitSize change) {
   });
 }
 
-}  // namespace stencil
+}  // namespace template_editor

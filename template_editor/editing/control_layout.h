@@ -3,7 +3,7 @@
 
 #include "template_editor/editing/template_editor.h"
 
-namespace stencil {
+namespace template_editor {
 
 // The values are the IDs of the commands.
 enum class LayoutCommand : uint32_t {
@@ -31,4 +31,4 @@ void ApplyLayout(TemplateEditor& editor, LayoutCommand command);
 void MoveSelected(TemplateEditor& editor, UnitSize offset);
 void ResizeSelected(TemplateEditor& editor, UnitSize change);
 
-}  // namespace stencil
+}  // namespace template_editor

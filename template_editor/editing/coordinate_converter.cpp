@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-namespace stencil {
+namespace template_editor {
 namespace {
 
 constexpr int kUnitsAcross = 4, kUnitsDown = 8;
@@ -69,4 +69,4 @@ UnitRect CoordinateConverter::ToUnits(const UnitRect& oldRect, const ZRECT& pixe
   return now;
 }
 
-}  // namespace stencil
+}  // namespace template_editor

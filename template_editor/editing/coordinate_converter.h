@@ -5,7 +5,7 @@
 
 #include "platform/desk/types.h"
 
-namespace stencil {
+namespace template_editor {
 
 constexpr int kHandleSize = 6;  // pixels
 
@@ -50,4 +50,4 @@ class CoordinateConverter {
   ZPOINT origin_;
 };
 
-}  // namespace stencil
+}  // namespace template_editor

@@ -5,7 +5,7 @@
 
 #include "template_editor/editing/template_control_insertion.h"
 
-namespace stencil {
+namespace template_editor {
 
 std::optional<Grid> MouseHandler::GetGrid() const {
   if (!grid.snaps) return {};
@@ -125,4 +125,4 @@ ZRECT MouseHandler::GetStatusRect() const {
   return rect.Moved(-metrics.GetOrigin().x, -metrics.GetOrigin().y);
 }
 
-}  // namespace stencil
+}  // namespace template_editor

@@ -5,7 +5,7 @@
 #include "template_editor/editing/template_editor.h"
 #include "template_editor/editing/tracker.h"
 
-namespace stencil {
+namespace template_editor {
 
 struct Modifiers {
   bool shift = false, control = false;
@@ -61,4 +61,4 @@ class MouseHandler {
   std::optional<Drag> drag_;
 };
 
-}  // namespace stencil
+}  // namespace template_editor

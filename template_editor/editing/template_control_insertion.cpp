@@ -5,7 +5,7 @@
 #include "template_editor/resources/texts.enu.h"
 #include "uikit/base/locale_resources.h"
 
-namespace stencil {
+namespace template_editor {
 namespace {
 
 using uikit::FastString;
@@ -138,4 +138,4 @@ templates::QueryTemplateFile MakeNewTemplate(const WizardChoices& choices) {
           wanted.contains(Kind::kHelp) ? choices.help : ""};
 }
 
-}  // namespace stencil
+}  // namespace template_editor

@@ -5,7 +5,7 @@
 
 #include "template_editor/editing/template_editor.h"
 
-namespace stencil {
+namespace template_editor {
 
 // Reports whether this is an edit box, a check box or a radio button. Queries refer to these by number.
 bool IsQueryVariable(Kind controlKind);
@@ -38,4 +38,4 @@ struct WizardChoices {
 templates::QueryTemplateFile MakeNewTemplate();
 templates::QueryTemplateFile MakeNewTemplate(const WizardChoices& choices);
 
-}  // namespace stencil
+}  // namespace template_editor

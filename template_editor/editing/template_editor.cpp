@@ -6,7 +6,7 @@
 
 #include "template_editor/editing/tracker.h"
 
-namespace stencil {
+namespace template_editor {
 namespace {
 
 int Distance(ZPOINT point, const ZRECT& rect) {
@@ -245,4 +245,4 @@ void TemplateEditor::TabOrder(size_t position) {
   nextTabNumber_ = number + 1;
 }
 
-}  // namespace stencil
+}  // namespace template_editor

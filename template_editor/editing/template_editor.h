@@ -7,7 +7,7 @@
 #include "controls/templates/control_kinds.h"
 #include "template_editor/editing/undo.h"
 
-namespace stencil {
+namespace template_editor {
 
 using templates::CDlgItem;
 using templates::Kind;
@@ -121,4 +121,4 @@ class TemplateEditor {
   std::optional<size_t> nextTabNumber_;
 };
 
-}  // namespace stencil
+}  // namespace template_editor

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 
-namespace stencil {
+namespace template_editor {
 namespace {
 
 // The position of a handle in one direction: at the left or top edge, between the edges, or at the right or
@@ -102,4 +102,4 @@ void DragTracker::MoveTo(ZPOINT point) {
   rect_ = {x.near, y.near, x.far, y.far};
 }
 
-}  // namespace stencil
+}  // namespace template_editor

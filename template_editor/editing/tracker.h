@@ -7,7 +7,7 @@
 
 #include "template_editor/editing/coordinate_converter.h"
 
-namespace stencil {
+namespace template_editor {
 
 enum class HitPart {
   kNothing = -1,
@@ -70,4 +70,4 @@ class DragTracker {
   bool hasMoved_ = false;
 };
 
-}  // namespace stencil
+}  // namespace template_editor

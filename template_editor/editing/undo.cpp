@@ -1,6 +1,6 @@
 #include "template_editor/editing/undo.h"
 
-namespace stencil {
+namespace template_editor {
 
 void CUndo::Push(CToken token) {
   entries_.push_back({std::move(token), depth_ > 0 ? block_ : entries_.size()});
@@ -24,4 +24,4 @@ size_t CUndo::BlockCount() const {
   return entries_.empty() ? 0 : entries_.size() - entries_.back().block;
 }
 
-}  // namespace stencil
+}  // namespace template_editor

@@ -7,7 +7,7 @@
 #include "controls/templates/query_template_file.h"
 #include "template_editor/editing/coordinate_converter.h"
 
-namespace stencil {
+namespace template_editor {
 
 struct CInsert {
   size_t position;
@@ -65,4 +65,4 @@ class UndoBlock {
   CUndo& undo_;
 };
 
-}  // namespace stencil
+}  // namespace template_editor

@@ -12,7 +12,7 @@ void PrintTo(const ZRECT& rect, std::ostream* out) {
   *out << rect.left << ',' << rect.top << ',' << rect.right << ',' << rect.bottom;
 }
 
-namespace stencil {
+namespace template_editor {
 namespace {
 
 using namespace std::string_literals;
@@ -389,4 +389,4 @@ TEST_F(Editing, UndoRestoresFileAfterRandomCommands) {
 }
 
 }  // namespace
-}  // namespace stencil
+}  // namespace template_editor

@@ -29,16 +29,16 @@
 #include "template_editor/windows/main_frame.h"
 #include "uikit/base/locale_resources.h"
 
-namespace stencil {
+namespace template_editor {
 namespace {
 
 using namespace desk;
 using namespace desk::test;
 using namespace std::string_literals;
+using app_framework::ReadWholeFile;
 using templates::QueryTemplateFile;
 using testing::ElementsAre;
 using testing::HasSubstr;
-using workbench::ReadWholeFile;
 
 template <class Widget>
 Widget* Find(ZWND window, int number) {
@@ -46,7 +46,7 @@ Widget* Find(ZWND window, int number) {
 }
 
 std::string GetMessageText(uint32_t textId, std::initializer_list<common::Insert> inserts = {}) {
-  return FromQt(workbench::Text(textId, inserts));
+  return FromQt(app_framework::Text(textId, inserts));
 }
 
 void TurnTo(ZWND sheet, int page) {
@@ -89,7 +89,7 @@ class Stencil : public DeskTest {
     return FromQt(Find<QLabel>(window, kPositionPane)->text() + ' ' +
                   Find<QLabel>(window, kSizePane)->text());
   }
-  workbench::DocumentBase* OpenBytes(const std::string& bytes, const std::string& name = "file.tem") {
+  app_framework::DocumentBase* OpenBytes(const std::string& bytes, const std::string& name = "file.tem") {
     std::ofstream(name) << bytes;
     return frame.OpenDocumentFile(name);
   }
@@ -101,10 +101,10 @@ class Stencil : public DeskTest {
 TEST_F(Stencil, WritesNewTemplateInFileFormat) {
   Key('N', kCtrlModifier);
   EXPECT_EQ(frame.windowTitle(), "Query Template Editor - STENCIL1");
-  EXPECT_FALSE(frame.GetCommands().IsEnabled(workbench::kFileSave));
+  EXPECT_FALSE(frame.GetCommands().IsEnabled(app_framework::kFileSave));
   ExpectFileDialog(folder_ + "/new");
   ExpectMessageBox();
-  Command(workbench::kFileSaveAs);
+  Command(app_framework::kFileSaveAs);
   EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(GetMessageText(msg::kTemplateHasNoQuery)));
   EXPECT_EQ(ReadWholeFile("new.tem"),
             "TEM\0\1\0\1\0\2\x2C\1\xC8\0Untitled\0"
@@ -146,7 +146,7 @@ TEST_F(Stencil, TemplateFromWizardFindsRecords) {
   EXPECT_THAT(drawn.query, testing::StartsWith("#E1#R2 [Field City:#E2]#R2#R101"));
   ExpectFileDialog(folder_ + "/trees.tem");
   Key('S', kCtrlModifier);
-  Command(workbench::kFileClose);
+  Command(app_framework::kFileClose);
   ASSERT_TRUE(frame.OpenDocumentFile("trees.tem"));
   EXPECT_EQ(Edited().ToTemplateFile(), drawn);
 
@@ -268,7 +268,7 @@ TEST_F(Stencil, OpensDamagedFilesWithoutCrashing) {
 
 TEST_F(Stencil, KeepsChangesIfSavingFails) {
   std::filesystem::create_directory("gone");
-  workbench::DocumentBase* document = OpenBytes(*WriteTemplate(MakeNewTemplate()), "gone/file.tem");
+  app_framework::DocumentBase* document = OpenBytes(*WriteTemplate(MakeNewTemplate()), "gone/file.tem");
   std::filesystem::remove_all("gone");
   Key(VK_TAB), Key(VK_DELETE);
   ExpectMessageBox();
@@ -381,4 +381,4 @@ TEST_F(Stencil, ChangesGridSettingsAndToolbars) {
 }
 
 }  // namespace
-}  // namespace stencil
+}  // namespace template_editor

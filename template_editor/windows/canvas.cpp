@@ -8,7 +8,7 @@
 #include "platform/desk/qt_interop.h"
 #include "template_editor/dialogs/template_preview.h"
 
-namespace stencil {
+namespace template_editor {
 namespace {
 
 using desk::ToQt;
@@ -165,4 +165,4 @@ void Canvas::resizeEvent(QResizeEvent*) {
   overlay_->resize(size());
 }
 
-}  // namespace stencil
+}  // namespace template_editor

@@ -7,7 +7,7 @@
 
 #include "template_editor/editing/mouse_handler.h"
 
-namespace stencil {
+namespace template_editor {
 
 class Canvas : public QWidget {
  public:
@@ -38,4 +38,4 @@ class Canvas : public QWidget {
   QWidget* overlay_;
 };
 
-}  // namespace stencil
+}  // namespace template_editor

@@ -4,7 +4,7 @@
 
 #include "template_editor/editing/template_editor.h"
 
-namespace stencil {
+namespace template_editor {
 
 enum StencilCommand : uint32_t {
   kSelectTool = 32768,  // the commands for the other tools follow in the order of `Kind`
@@ -33,4 +33,4 @@ constexpr uint32_t GetToolCommand(Kind kind) {
 // IDs of the fields in the status bar
 constexpr int kPositionPane = 32800, kSizePane = 32801;
 
-}  // namespace stencil
+}  // namespace template_editor

@@ -19,10 +19,10 @@
 #include "template_editor/resources/texts.enu.h"
 #include "template_editor/windows/command_ids.h"
 
-namespace stencil {
+namespace template_editor {
 namespace {
 
-using namespace workbench;
+using namespace app_framework;
 using enum LayoutCommand;
 
 const std::vector<std::vector<LayoutCommand>> kLayoutGroups = {
@@ -230,4 +230,4 @@ void CMainFrame::UpdateStatusPanes() {
   sizePane_->setText(QString::asprintf("%i x %i", rect.Width(), rect.Height()));
 }
 
-}  // namespace stencil
+}  // namespace template_editor

@@ -8,19 +8,19 @@
 
 class QLabel;
 
-namespace stencil {
+namespace template_editor {
 
-constexpr workbench::ProgramDescription kStencil{.name = "stencil",
-                                                 .resources = "Stn%s%s",
-                                                 .key = "Software\\Brixa\\4\\Stencil",
-                                                 .extension = ".tem",
-                                                 .titleId = msg::kEditorTitle,
-                                                 .documentNameId = msg::kDocumentName,
-                                                 .fileTypeId = msg::kTemplateFiles,
-                                                 .iconId = 151,
-                                                 .maxRecentFiles = 4};
+constexpr app_framework::ProgramDescription kStencil{.name = "stencil",
+                                                     .resources = "Stn%s%s",
+                                                     .key = "Software\\Brixa\\4\\Stencil",
+                                                     .extension = ".tem",
+                                                     .titleId = msg::kEditorTitle,
+                                                     .documentNameId = msg::kDocumentName,
+                                                     .fileTypeId = msg::kTemplateFiles,
+                                                     .iconId = 151,
+                                                     .maxRecentFiles = 4};
 
-class CMainFrame : public workbench::MainWindow {
+class CMainFrame : public app_framework::MainWindow {
  public:
   CMainFrame();
   ~CMainFrame() override { DestroyDocuments(); }
@@ -28,8 +28,8 @@ class CMainFrame : public workbench::MainWindow {
   CStencilView* GetView() const { return static_cast<CStencilView*>(GetActiveView()); }
 
  protected:
-  std::unique_ptr<workbench::DocumentBase> MakeDocument() override { return MakeTemplate({}); }
-  QWidget* MakeView(workbench::DocumentBase& document) override;
+  std::unique_ptr<app_framework::DocumentBase> MakeDocument() override { return MakeTemplate({}); }
+  QWidget* MakeView(app_framework::DocumentBase& document) override;
   void PlaceChildWindow(QMdiSubWindow* child, QSize area, const QMdiSubWindow* before) override;
   void OnRefresh() override { UpdateStatusPanes(); }
 
@@ -59,4 +59,4 @@ class CMainFrame : public workbench::MainWindow {
   QLabel *positionPane_ = nullptr, *sizePane_ = nullptr;
 };
 
-}  // namespace stencil
+}  // namespace template_editor

@@ -17,7 +17,7 @@
 #include "template_editor/windows/command_ids.h"
 #include "uikit/base/locale_resources.h"
 
-namespace stencil {
+namespace template_editor {
 namespace {
 
 uint32_t ClipboardFormat() {
@@ -73,12 +73,12 @@ void CStencilView::Update() {
 
 // Updates the texts for screen readers, and announces a new selection or the new position of a control.
 void CStencilView::UpdateAccessibleText() {
-  const auto nameOf = [](Kind kind) { return workbench::Text(GetToolCommand(kind)).section('\n', 1, 1); };
+  const auto nameOf = [](Kind kind) { return app_framework::Text(GetToolCommand(kind)).section('\n', 1, 1); };
   const std::vector<CControl>& controls = GetEditor().GetControls();
   const auto primary = GetEditor().GetPrimaryControl();
   QString name = desk::DisplayedTextToQt(GetEditor().GetHeader().caption);
   if (mouse_.tool) {
-    name = nameOf(*mouse_.tool) + ". " + workbench::Text(msg::kSpaceInserts);
+    name = nameOf(*mouse_.tool) + ". " + app_framework::Text(msg::kSpaceInserts);
   } else if (primary) {
     const CControl& control = controls[*primary];
     name = nameOf(control.kind) + ' ' + desk::DisplayedTextToQt(control.item.text).remove('&');
@@ -197,4 +197,4 @@ void CStencilView::focusOutEvent(QFocusEvent* event) {
   QScrollArea::focusOutEvent(event);
 }
 
-}  // namespace stencil
+}  // namespace template_editor

@@ -7,7 +7,7 @@
 #include "template_editor/document/stencil_doc.h"
 #include "template_editor/editing/mouse_handler.h"
 
-namespace stencil {
+namespace template_editor {
 
 class Canvas;
 
@@ -50,4 +50,4 @@ class CStencilView : public QScrollArea {
   bool showPropertiesOnRelease_ = false;  // set by a double click until the mouse button is released
 };
 
-}  // namespace stencil
+}  // namespace template_editor

@@ -5,7 +5,7 @@
 #include <filesystem>
 #include <set>
 
-#include "form_parser.h"
+#include "dialog_definition_parser.h"
 #include "keyboard_mnemonics.h"
 #include "platform/code_page.h"
 

@@ -3,7 +3,7 @@
 #include <cctype>
 #include <vector>
 
-#include "form_parser.h"
+#include "dialog_definition_parser.h"
 #include "platform/code_page.h"
 #include "text_reading_and_parse_errors.h"
 

@@ -5,8 +5,8 @@
 #include <thread>
 #include <utility>
 
+#include "platform/dynamic_library_loading.h"
 #include "platform/interprocess_commands.h"
-#include "platform/library_loading.h"
 #include "platform/path.h"
 #include "platform/program_launcher.h"
 #include "uikit/base/key.h"

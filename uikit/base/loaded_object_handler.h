@@ -6,7 +6,7 @@
 #include <string_view>
 #include <vector>
 
-#include "platform/library_loading.h"
+#include "platform/dynamic_library_loading.h"
 #include "uikit/base/key.h"
 #include "uikit/base/obj.h"
 

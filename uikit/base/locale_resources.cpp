@@ -6,10 +6,10 @@
 #include <set>
 
 #include "common/locale.h"
+#include "platform/dynamic_library_loading.h"
 #include "platform/embedded_resource.h"
 #include "platform/error_text.h"
 #include "platform/file.h"
-#include "platform/library_loading.h"
 #include "platform/path.h"
 #include "uikit/base/key.h"
 

@@ -21,7 +21,7 @@ class ResourceModule {
 
   void* GetHandle() const {
     return handle_;
-  }  // module handle for the functions in platform/library_loading.h
+  }  // module handle for the functions in platform/dynamic_library_loading.h
   // Returns the English module with the same name pattern, which supplies missing texts. Returns null if this
   // is the English module or if there is none.
   const ResourceModule* GetEnglishModule() const { return english_; }

@@ -2,7 +2,7 @@
 
 #include <gmock/gmock.h>
 
-#include "platform/library_loading.h"
+#include "platform/dynamic_library_loading.h"
 #include "platform/test_folder.h"
 #include "uikit/base/key.h"
 

@@ -1,6 +1,6 @@
 #include "platform/test_folder.h"
 #include "uikit/base/infobase_title_and_path.h"
-#include "uikit/base/language_module_loader.h"
+#include "uikit/base/linguistic_module_loader.h"
 #include "uikit/base/loaded_object_handler.h"
 
 namespace uikit {

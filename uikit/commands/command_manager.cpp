@@ -6,8 +6,8 @@
 #include <memory>
 
 #include "platform/code_page.h"
+#include "platform/dynamic_library_loading.h"
 #include "platform/embedded_resource.h"
-#include "platform/library_loading.h"
 #include "uikit/base/locale_resources.h"
 #include "uikit/commands/strings.enu.h"
 #include "uikit/error/current_error.h"

@@ -8,7 +8,7 @@
 #include "common/mul_div.h"
 #include "platform/desk/common_dialogs.h"
 #include "platform/desk/window.h"
-#include "platform/library_loading.h"
+#include "platform/dynamic_library_loading.h"
 #include "uikit/dialog/base_dialog.h"
 
 namespace uikit {

@@ -8,7 +8,7 @@
 #include "platform/desk/desktop.h"
 #include "platform/desk/qt_interop.h"
 #include "platform/desk/window.h"
-#include "platform/library_loading.h"
+#include "platform/dynamic_library_loading.h"
 #include "platform/path.h"
 #include "query/conversion/query_translation_dispatcher.h"
 

@@ -11,7 +11,7 @@
 #include "platform/desk/picture.h"
 #include "platform/desk/resources.h"
 #include "platform/desk/window.h"
-#include "platform/library_loading.h"
+#include "platform/dynamic_library_loading.h"
 #include "platform/temp_folder.h"
 #include "uikit/dialog/common_dialogs.h"
 #include "uikit/dialog/testing/margins_dialog.h"

@@ -1,10 +1,10 @@
 #include "controls/document/clipboard/copying_and_pasting.h"
 
-#include "controls/document/clipboard/copied_queries.h"
+#include "controls/document/clipboard/copied_link_queries.h"
+#include "controls/document/clipboard/copied_style_and_field_types.h"
 #include "controls/document/clipboard/formatted_text_serialization.h"
 #include "controls/document/clipboard/style_and_field_id_remapper.h"
 #include "controls/document/clipboard/style_and_field_serialization.h"
-#include "controls/document/clipboard/style_and_field_types.h"
 #include "controls/document/clipboard/unicode_conversion.h"
 #include "controls/document/editor/record_serialization.h"
 #include "controls/document/editor/strings.enu.h"

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "controls/document/clipboard/style_and_field_types.h"
+#include "controls/document/clipboard/copied_style_and_field_types.h"
 #include "handlers/clickable_pictures/links/copied_link_retargeting.h"
 
 namespace document {

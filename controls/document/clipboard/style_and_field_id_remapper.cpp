@@ -1,7 +1,7 @@
 #include "controls/document/clipboard/style_and_field_id_remapper.h"
 
+#include "controls/document/clipboard/copied_style_and_field_types.h"
 #include "controls/document/clipboard/embedded_object_copying.h"
-#include "controls/document/clipboard/style_and_field_types.h"
 #include "controls/document/editor/record_serialization.h"
 #include "controls/document/view/loaded_records.h"
 #include "controls/document/view/record_reader.h"

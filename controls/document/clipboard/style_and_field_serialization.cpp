@@ -1,6 +1,6 @@
 #include "controls/document/clipboard/style_and_field_serialization.h"
 
-#include "controls/document/clipboard/style_and_field_types.h"
+#include "controls/document/clipboard/copied_style_and_field_types.h"
 #include "controls/document/editor/record_serialization.h"
 #include "controls/document/text/token_definitions.h"
 

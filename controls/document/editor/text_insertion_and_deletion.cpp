@@ -4,7 +4,7 @@
 #include "controls/document/changes/table_of_contents_text_marking.h"
 #include "controls/document/editor/duplicate_bookmark_removal.h"
 #include "controls/document/editor/formatting_and_link_commands.h"
-#include "controls/document/editor/paragraph_note_joining.h"
+#include "controls/document/editor/notes_of_joined_paragraphs.h"
 #include "controls/document/editor/strings.enu.h"
 #include "controls/document/text/plain_record_text.h"
 #include "controls/document/view/caret_movement.h"

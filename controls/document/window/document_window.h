@@ -16,7 +16,7 @@
 #include "controls/document/window/infobase_connection.h"
 #include "controls/document/window/screen_reader_text.h"
 #include "controls/document_editing_api.h"
-#include "uikit/base/language_module_loader.h"
+#include "uikit/base/linguistic_module_loader.h"
 
 namespace document {
 

@@ -11,7 +11,7 @@
 #include "engine/storage/infobase_file/page_checksum.h"
 #include "engine/storage/infobase_file/page_file_transaction.h"
 #include "engine/storage/infobase_file/test_values.h"
-#include "platform/library_loading.h"
+#include "platform/dynamic_library_loading.h"
 #include "platform/test_folder.h"
 #include "platform/test_process.h"
 

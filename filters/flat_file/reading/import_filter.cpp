@@ -4,7 +4,7 @@
 #include <filesystem>
 
 #include "filters/flat_file/flat.enu.h"
-#include "filters/kit/input_and_output_files.h"
+#include "filters/kit/file_overwrite_protection.h"
 #include "filters/kit/strings.enu.h"
 #include "platform/path.h"
 #include "platform/paths_from_other_systems.h"

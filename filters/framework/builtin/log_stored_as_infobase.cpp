@@ -15,7 +15,7 @@ namespace {
 
 constexpr char kMessageIdStyle[] = "Filter Message ID";
 
-class ReportLog : public SessionLog {
+class ReportLog : public FilterMessageLog {
  public:
   ~ReportLog() override { EndImport(); }
 

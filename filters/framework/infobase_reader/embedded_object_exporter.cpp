@@ -10,7 +10,7 @@
 #include "platform/code_page.h"
 #include "platform/file.h"
 #include "platform/ole/ole1_object_conversion.h"
-#include "uikit/base/linked_picture_files.h"
+#include "uikit/base/linked_picture_file_search.h"
 
 namespace framework::infobase {
 namespace {

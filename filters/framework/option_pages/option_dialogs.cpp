@@ -5,7 +5,7 @@
 #include "filters/framework/strings.enu.h"
 #include "filters/framework/tools/filter_plugin_loader.h"
 #include "filters/framework/tools/tool_session.h"
-#include "platform/library_loading.h"
+#include "platform/dynamic_library_loading.h"
 
 using namespace framework;
 using flt::ToStringView;

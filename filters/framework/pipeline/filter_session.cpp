@@ -5,7 +5,7 @@
 #include "filters/framework/tools/filter_plugin_loader.h"
 #include "filters/kit/character_and_paragraph_formats.h"
 #include "filters/kit/entry_point_macros.h"
-#include "filters/kit/input_and_output_files.h"
+#include "filters/kit/file_overwrite_protection.h"
 
 using namespace framework;
 using flt::ToStringView;

@@ -7,7 +7,7 @@
 #include "filters/framework/pipeline/preprocessing_of_files.h"
 #include "filters/framework/strings.enu.h"
 #include "filters/kit/character_and_paragraph_formats.h"
-#include "filters/kit/input_and_output_files.h"
+#include "filters/kit/file_overwrite_protection.h"
 #include "filters/kit/strings.enu.h"
 #include "platform/code_page.h"
 #include "platform/file.h"

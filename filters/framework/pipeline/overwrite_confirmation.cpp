@@ -7,7 +7,7 @@
 
 #include "common/message.h"
 #include "filters/framework/strings.enu.h"
-#include "filters/kit/input_and_output_files.h"
+#include "filters/kit/file_overwrite_protection.h"
 #include "filters/kit/messages.h"
 #include "platform/file_transaction.h"
 #include "platform/mixed_text.h"

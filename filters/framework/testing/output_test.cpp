@@ -6,7 +6,7 @@
 #include <random>
 
 #include "filters/framework/strings.enu.h"
-#include "filters/kit/input_and_output_files.h"
+#include "filters/kit/file_overwrite_protection.h"
 #include "framework_fixture.h"
 #include "platform/file.h"
 #include "uikit/base/locale_resources.h"

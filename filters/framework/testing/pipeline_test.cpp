@@ -1,5 +1,5 @@
 #include "filters/framework/strings.enu.h"
-#include "filters/kit/input_and_output_files.h"
+#include "filters/kit/file_overwrite_protection.h"
 #include "filters/kit/strings.enu.h"
 #include "framework_fixture.h"
 

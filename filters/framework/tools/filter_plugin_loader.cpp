@@ -4,7 +4,7 @@
 
 #include "filters/framework/strings.enu.h"
 #include "filters/framework/tools/tool_session.h"
-#include "platform/library_loading.h"
+#include "platform/dynamic_library_loading.h"
 #include "uikit/base/locale_resources.h"
 
 namespace framework {

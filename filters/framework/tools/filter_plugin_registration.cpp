@@ -25,7 +25,7 @@
 #include "filters/kit/character_and_paragraph_formats.h"
 #include "filters/kit/exported_functions.h"
 #include "filters/kit/option_string.h"
-#include "platform/library_loading.h"
+#include "platform/dynamic_library_loading.h"
 #include "platform/path.h"
 #include "platform/user_and_machine_settings.h"
 

@@ -5,8 +5,8 @@
 
 #include "filters/framework/tools/failure_logging.h"
 #include "filters/kit/character_and_paragraph_formats.h"
+#include "platform/dynamic_library_loading.h"
 #include "platform/embedded_resource.h"
-#include "platform/library_loading.h"
 #include "uikit/base/locale_resources.h"
 
 namespace framework {

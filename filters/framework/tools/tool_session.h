@@ -7,7 +7,7 @@
 #include <string_view>
 
 #include "filters/filter_framework_interface.h"
-#include "filters/framework/tools/session_log.h"
+#include "filters/framework/tools/filter_message_log.h"
 #include "filters/kit/filter.h"
 
 namespace framework {
@@ -19,7 +19,7 @@ struct ToolSession : tagTOOLSESSION {
   ToolSession& operator=(const ToolSession&) = delete;
 
   uint32_t locale = 0;
-  std::unique_ptr<SessionLog> ownLog;
+  std::unique_ptr<FilterMessageLog> ownLog;
   std::map<std::string, void*> modules;  // loaded libraries; the keys are the tools' "DllPath" values
   // True while a library is being registered. In this case, `tools` is a key in a batch, whose changes are
   // saved together.

@@ -7,7 +7,7 @@
 #include "filters/html/html.enu.h"
 #include "filters/html/web/content_types.h"
 #include "filters/html/web/url_manager.h"
-#include "filters/kit/input_and_output_files.h"
+#include "filters/kit/file_overwrite_protection.h"
 #include "platform/clock.h"
 
 namespace html {

@@ -9,8 +9,8 @@
 #include "filters/html/web/content_types.h"
 #include "filters/kit/url_parsing.h"
 #include "platform/code_page.h"
+#include "platform/dynamic_library_loading.h"
 #include "platform/file.h"
-#include "platform/library_loading.h"
 #include "platform/path.h"
 
 namespace html {

@@ -7,7 +7,7 @@
 #include "filters/html/html.enu.h"
 #include "filters/html/tests/html_bench.h"
 #include "filters/html/web/testing/test_server.h"
-#include "filters/kit/input_and_output_files.h"
+#include "filters/kit/file_overwrite_protection.h"
 #include "filters/kit/strings.enu.h"
 
 namespace html {

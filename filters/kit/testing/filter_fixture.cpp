@@ -2,7 +2,7 @@
 
 #include <fstream>
 
-#include "filters/kit/input_and_output_files.h"
+#include "filters/kit/file_overwrite_protection.h"
 #include "uikit/base/locale_resources.h"
 
 namespace flt {

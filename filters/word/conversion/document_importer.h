@@ -4,7 +4,7 @@
 
 #include <memory>
 
-#include "filters/word/conversion/text_converter.h"
+#include "filters/word/conversion/text_converter_base.h"
 
 namespace word {
 

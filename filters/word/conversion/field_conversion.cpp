@@ -1,11 +1,11 @@
-// The part of `TextConverter` that converts fields. A field consists of a begin mark, the instruction and an
-// end mark. Before the end mark, there may be a separator and the result that Word displayed last. Fields can
-// be nested.
+// The part of `TextConverterBase` that converts fields. A field consists of a begin mark, the instruction and
+// an end mark. Before the end mark, there may be a separator and the result that Word displayed last. Fields
+// can be nested.
 #include <algorithm>
 #include <utility>
 
 #include "filters/kit/style_and_object_name_generator.h"
-#include "filters/word/conversion/text_converter.h"
+#include "filters/word/conversion/text_converter_base.h"
 #include "platform/code_page.h"
 
 namespace word {
@@ -34,7 +34,7 @@ FieldAction GetCommonFieldAction(uint8_t type) {
 }
 
 // Returns the instruction of the field, in UTF-8. A nested field is replaced by its result.
-flt::FieldInstruction TextConverter::ReadInstruction(const Field& field) const {
+flt::FieldInstruction TextConverterBase::ReadInstruction(const Field& field) const {
   std::string instruction;
   const uint32_t end = std::min(field.separator, field.begin + kMaxInstruction);
   for (uint32_t position = field.begin + 1; position < end; ++position) {
@@ -51,7 +51,7 @@ flt::FieldInstruction TextConverter::ReadInstruction(const Field& field) const {
   return flt::ParseFieldInstruction(instruction);
 }
 
-void TextConverter::BeginField() {
+void TextConverterBase::BeginField() {
   const Field field = document_.GetFieldAt(position_);
   const std::optional<uint8_t> stored = document_.GetFieldTypeAt(position_);
   if (!field.end || field.end >= range_.end) FailUnclosedField(stored);
@@ -63,7 +63,7 @@ void TextConverter::BeginField() {
   WriteField(action, field);
 }
 
-void TextConverter::WriteField(FieldAction action, const Field& field) {
+void TextConverterBase::WriteField(FieldAction action, const Field& field) {
   using enum FieldAction;
   switch (action) {
     case kShowResult:
@@ -106,7 +106,7 @@ void TextConverter::WriteField(FieldAction action, const Field& field) {
   HideTextBefore(field.end + 1);
 }
 
-uint32_t TextConverter::FindPageCountEnd(const Field& pageNumber) const {
+uint32_t TextConverterBase::FindPageCountEnd(const Field& pageNumber) const {
   enum : uint8_t { kPageCount = 26, kSectionPageCount = 66 };
   uint32_t position = pageNumber.end + 1;
   const uint32_t limit = std::min<uint32_t>(position + flt::kMaxTextBeforePageCount + 1, range_.end);
@@ -123,21 +123,21 @@ uint32_t TextConverter::FindPageCountEnd(const Field& pageNumber) const {
 
 // Begins a link unless another one is open, because links can't be nested. For example, the page number in a
 // table of contents belongs to the link of its entry.
-void TextConverter::BeginLink(TFCODE code, const void* data, uint32_t endPosition) {
+void TextConverterBase::BeginLink(TFCODE code, const void* data, uint32_t endPosition) {
   if (!linkEnd_ && out_.Send(code, data) == 0) linkEnd_ = endPosition;
 }
 
-void TextConverter::BeginJump(const std::string& destination, const Field& field) {
+void TextConverterBase::BeginJump(const std::string& destination, const Field& field) {
   const std::string name = flt::MakeValidName(platform::Decode(destination, platform::kUtf8));
   const FLTJUMPLINK link{.destination = name.c_str()};
   if (!name.empty()) BeginLink(TF_JUMP_LINK, &link, field.end);
 }
 
-void TextConverter::EndLink() {
+void TextConverterBase::EndLink() {
   if (std::exchange(linkEnd_, std::nullopt)) out_.Send(TF_END_LINK);
 }
 
-void TextConverter::WriteHyperlink(const Field& field) {
+void TextConverterBase::WriteHyperlink(const Field& field) {
   const flt::FieldInstruction instruction = ReadInstruction(field);
   std::string address = instruction.GetArgument(), mark = instruction.FindSwitch('l').value_or("");
   if (address.starts_with('#')) mark = std::exchange(address, "").substr(1);
@@ -153,7 +153,7 @@ void TextConverter::WriteHyperlink(const Field& field) {
 
 // Shows the text of a button, which is the rest of the instruction after the first two words. The text keeps
 // its formats.
-void TextConverter::WriteButtonField(const Field& field) {
+void TextConverterBase::WriteButtonField(const Field& field) {
   const flt::FieldInstruction instruction = ReadInstruction(field);
   if (instruction.GetArgument().empty()) return HideTextBefore(field.end + 1);
   uint32_t position = field.begin + 1;
@@ -165,7 +165,7 @@ void TextConverter::WriteButtonField(const Field& field) {
   if (instruction.keyword != "MACROBUTTON") BeginJump(instruction.GetArgument(), field);
 }
 
-void TextConverter::WriteSymbolField(const Field& field) {
+void TextConverterBase::WriteSymbolField(const Field& field) {
   constexpr int64_t kMaxSize = 1638, kLastCode = 0xFFFF;
   const flt::FieldInstruction instruction = ReadInstruction(field);
   const int64_t code = flt::ParseLeadingNumber(instruction.GetArgument());
@@ -186,7 +186,7 @@ void TextConverter::WriteSymbolField(const Field& field) {
   hasText_ = true;
 }
 
-void TextConverter::WriteEmbeddedObject(const Field& field) {
+void TextConverterBase::WriteEmbeddedObject(const Field& field) {
   const uint32_t character = field.separator + 1;
   if (character >= field.end || text_[character] != kPicture) return;
   PlacePicture(document_.GetCharactersAt(field.separator, paragraph_),
@@ -197,7 +197,7 @@ void TextConverter::WriteEmbeddedObject(const Field& field) {
 
 // Writes the text of a form field. A character in the field's instruction refers to the data of the form
 // field.
-bool TextConverter::WriteFormField(const Field& field) {
+bool TextConverterBase::WriteFormField(const Field& field) {
   const uint32_t end = std::min(field.separator, field.begin + kMaxInstruction);
   for (uint32_t position = field.begin + 1; position < end; ++position) {
     if (text_[position] != kPicture) continue;
@@ -213,7 +213,7 @@ bool TextConverter::WriteFormField(const Field& field) {
 }
 
 // If the picture file can't be placed, the field's result is shown, because it may contain the picture.
-void TextConverter::WriteLinkedPicture(const Field& field) {
+void TextConverterBase::WriteLinkedPicture(const Field& field) {
   if (import_.options.pictures) {
     const auto instruction = ReadInstruction(field);
     const std::string name = ToLatin(instruction.GetArgument());

@@ -1,10 +1,10 @@
-// The part of `TextConverter` that converts characters, and the marks that are processed in the same way for
-// all versions of Word.
+// The part of `TextConverterBase` that converts characters, and the marks that are processed in the same way
+// for all versions of Word.
 #include <algorithm>
 #include <utility>
 
 #include "filters/word/conversion/special_characters.h"
-#include "filters/word/conversion/text_converter.h"
+#include "filters/word/conversion/text_converter_base.h"
 #include "platform/code_page.h"
 
 namespace word {
@@ -29,7 +29,7 @@ char32_t DecodeCharacter(char16_t character, uint32_t codePage) {
 
 // Writes characters up to the next mark, bookmark or note, or to the end of the run or link. Leaves
 // `position_` at the last character that was written.
-void TextConverter::WritePlainText() {
+void TextConverterBase::WritePlainText() {
   uint32_t end = std::min({runEnd_, range_.end, linkEnd_.value_or(UINT32_MAX)});
   if (nextBookmark_ < document_.bookmarks.size())
     end = std::min(end, document_.bookmarks[nextBookmark_].position);
@@ -47,7 +47,7 @@ void TextConverter::WritePlainText() {
   }
 }
 
-void TextConverter::WriteCharacter(char16_t character) {
+void TextConverterBase::WriteCharacter(char16_t character) {
   char32_t code = character;
   if (IsHighSurrogate(character) && IsLowSurrogate(PeekCharacter(1))) {
     code = 0x10000 + ((character & 0x3FF) << 10 | (text_[++position_] & 0x3FF));
@@ -61,7 +61,7 @@ void TextConverter::WriteCharacter(char16_t character) {
 
 // Writes a character. If Windows-1252 doesn't contain it, switches to a font with another character set, or
 // to a superscript or subscript. Spaces between words in another font are written in the same font.
-void TextConverter::WriteLetter(char32_t code) {
+void TextConverterBase::WriteLetter(char32_t code) {
   const std::optional<flt::ForeignCharacter> foreign = flt::FltFindForeignCharacter(code, foreignSet_);
   if (const uint8_t set = flt::FltNextCharacterSet(code, foreign, foreignSet_); set != foreignSet_) {
     Font font{"Symbol", 1, Font::kSymbols};
@@ -82,7 +82,7 @@ void TextConverter::WriteLetter(char32_t code) {
   out_.Write(form);
 }
 
-void TextConverter::Write(std::u16string_view text) {
+void TextConverterBase::Write(std::u16string_view text) {
   for (const char16_t character : text) {
     if (character == kTab) out_.Send(TF_TAB);
     WriteLetter(DecodeCharacter(character, document_.GetCodePage(run_)));
@@ -90,7 +90,7 @@ void TextConverter::Write(std::u16string_view text) {
   hasText_ |= !text.empty();
 }
 
-void TextConverter::WriteNumberText(std::u16string_view text, const Chp& format) {
+void TextConverterBase::WriteNumberText(std::u16string_view text, const Chp& format) {
   const Chp run = std::exchange(run_, format);
   // Only the style determines whether the number is in capitals. Capitals at the beginning of the paragraph
   // itself don't affect it.
@@ -100,7 +100,7 @@ void TextConverter::WriteNumberText(std::u16string_view text, const Chp& format)
   run_ = run;
 }
 
-void TextConverter::ProcessVersionIndependentMark(char16_t mark) {
+void TextConverterBase::ProcessVersionIndependentMark(char16_t mark) {
   const bool isSpecial = run_.run.isSpecial;
   switch (mark) {
     case kCellMark:
@@ -157,7 +157,7 @@ void TextConverter::ProcessVersionIndependentMark(char16_t mark) {
 
 // Places a picture or an embedded object. The number of the object is stored with the separator of its field
 // (`object`) or with the character that represents the object (`character`).
-void TextConverter::PlacePicture(const Chp& object, const Chp& character) {
+void TextConverterBase::PlacePicture(const Chp& object, const Chp& character) {
   if (!import_.options.pictures) return;
   const Chp::Run& own = character.run;
   const bool hasPicture = own.isSpecial && own.location && !own.isObject && !own.isFieldData;

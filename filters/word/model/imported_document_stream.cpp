@@ -1,6 +1,6 @@
 #include "filters/word/model/imported_document_stream.h"
 
-#include "filters/kit/input_and_output_files.h"
+#include "filters/kit/file_overwrite_protection.h"
 #include "filters/word/word.enu.h"
 #include "platform/code_page.h"
 

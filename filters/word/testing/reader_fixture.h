@@ -3,7 +3,7 @@
 
 #include <gmock/gmock.h>
 
-#include "filters/kit/input_and_output_files.h"
+#include "filters/kit/file_overwrite_protection.h"
 #include "filters/kit/testing/filter_fixture.h"
 #include "filters/word/testing/document_builder.h"
 

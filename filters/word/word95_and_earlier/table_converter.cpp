@@ -3,7 +3,7 @@
 namespace word::early {
 
 TableConverter27::TableConverter27(const Document& document, Row first, uint32_t end)
-    : TableConverter(document, std::move(first), end) {
+    : TableConverterBase(document, std::move(first), end) {
   out_.Send(TF_BEGIN_TABLE, nullptr, FLTTABLE_AUTOMATIC);
 }
 

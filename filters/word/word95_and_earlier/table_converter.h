@@ -2,11 +2,11 @@
 // or the borders of the rows change.
 #pragma once
 
-#include "filters/word/conversion/table_converter.h"
+#include "filters/word/conversion/table_converter_base.h"
 
 namespace word::early {
 
-class TableConverter27 final : public TableConverter {
+class TableConverter27 final : public TableConverterBase {
  public:
   // Sends the code that begins the table. The table's format is sent with the code that ends it.
   TableConverter27(const Document& document, Row first, uint32_t end);

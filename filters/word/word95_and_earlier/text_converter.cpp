@@ -5,11 +5,11 @@
 
 namespace word::early {
 
-std::unique_ptr<TextConverter> TextConverter27::MakeStory(Range range, StoryContext context) const {
+std::unique_ptr<TextConverterBase> TextConverter27::MakeStory(Range range, StoryContext context) const {
   return std::make_unique<TextConverter27>(import_, range, std::move(context));
 }
 
-std::unique_ptr<TableConverter> TextConverter27::BeginTable(Row first) {
+std::unique_ptr<TableConverterBase> TextConverter27::BeginTable(Row first) {
   return std::make_unique<TableConverter27>(document_, std::move(first), range_.end);
 }
 

@@ -1,20 +1,21 @@
 // The rules for converting the text, notes, headers and text boxes of Word 2.0 to 95 documents.
 #pragma once
 
-#include "filters/word/conversion/text_converter.h"
+#include "filters/word/conversion/text_converter_base.h"
 #include "filters/word/word95_and_earlier/parsed_document.h"
 
 namespace word::early {
 
-class TextConverter27 final : public TextConverter {
+class TextConverter27 final : public TextConverterBase {
  public:
   TextConverter27(Import& import, Range range, StoryContext context)
-      : TextConverter(import, range, std::move(context)), nextHeader_(GetDocument().GetSeparatorCount()) {}
+      : TextConverterBase(import, range, std::move(context)),
+        nextHeader_(GetDocument().GetSeparatorCount()) {}
 
  private:
-  std::unique_ptr<TextConverter> MakeStory(Range range, StoryContext context) const override;
+  std::unique_ptr<TextConverterBase> MakeStory(Range range, StoryContext context) const override;
   void EnterSection(size_t index) override;
-  std::unique_ptr<TableConverter> BeginTable(Row first) override;
+  std::unique_ptr<TableConverterBase> BeginTable(Row first) override;
   void EndLastRow() override {
     if (context_.isInNote)
       EndParagraph();

@@ -8,7 +8,7 @@
 namespace word::modern {
 
 TableConverter97::TableConverter97(const Document& document, Row first, uint32_t end)
-    : TableConverter(document, std::move(first), end) {
+    : TableConverterBase(document, std::move(first), end) {
   const tagTAVTABLE format = ReadTablePart();
   out_.Send(TF_BEGIN_TABLE, &format, FLTTABLE_AUTOMATIC);
 }

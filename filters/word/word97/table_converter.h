@@ -7,7 +7,7 @@
 
 namespace word::modern {
 
-class TableConverter97 final : public TableConverter {
+class TableConverter97 final : public TableConverterBase {
  public:
   // Reads as many rows as fit in a common grid, and sends the beginning of the table.
   TableConverter97(const Document& document, Row first, uint32_t end);

@@ -3,7 +3,7 @@
 // the same row always remain separate.
 #pragma once
 
-#include "filters/word/conversion/table_converter.h"
+#include "filters/word/conversion/table_converter_base.h"
 
 namespace word::modern {
 

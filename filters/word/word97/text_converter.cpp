@@ -7,11 +7,11 @@
 
 namespace word::modern {
 
-std::unique_ptr<TextConverter> TextConverter97::MakeStory(Range range, StoryContext context) const {
+std::unique_ptr<TextConverterBase> TextConverter97::MakeStory(Range range, StoryContext context) const {
   return std::make_unique<TextConverter97>(import_, lists_, range, std::move(context));
 }
 
-std::unique_ptr<TableConverter> TextConverter97::BeginTable(Row first) {
+std::unique_ptr<TableConverterBase> TextConverter97::BeginTable(Row first) {
   return std::make_unique<TableConverter97>(document_, std::move(first), range_.end);
 }
 

@@ -1,22 +1,22 @@
 // The rules for converting the text, notes, headers and text boxes of documents from Word 97 and later.
 #pragma once
 
-#include "filters/word/conversion/text_converter.h"
+#include "filters/word/conversion/text_converter_base.h"
 #include "filters/word/word97/list_numbering.h"
 
 namespace word::modern {
 
-class TextConverter97 final : public TextConverter {
+class TextConverter97 final : public TextConverterBase {
  public:
   TextConverter97(Import& import, ListNumbering& lists, Range range, StoryContext context)
-      : TextConverter(import, range, std::move(context)), lists_(lists) {}
+      : TextConverterBase(import, range, std::move(context)), lists_(lists) {}
 
   // Sends one header and one footer: the first of each that isn't empty.
   void SendHeaders();
 
  private:
-  std::unique_ptr<TextConverter> MakeStory(Range range, StoryContext context) const override;
-  std::unique_ptr<TableConverter> BeginTable(Row first) override;
+  std::unique_ptr<TextConverterBase> MakeStory(Range range, StoryContext context) const override;
+  std::unique_ptr<TableConverterBase> BeginTable(Row first) override;
   void EndLastRow() override;
   void WriteNumber() override;
   bool ProcessVersionSpecificMark(char16_t mark) override;

@@ -2,7 +2,7 @@
 
 #include <filesystem>
 
-#include "filters/kit/input_and_output_files.h"
+#include "filters/kit/file_overwrite_protection.h"
 #include "filters/kit/style_and_object_name_generator.h"
 #include "platform/file.h"
 #include "platform/paths_from_other_systems.h"

@@ -1,7 +1,7 @@
 // Exports documents of WordPerfect 6 and later.
 #pragma once
 
-#include "filters/wordperfect/writing/writer.h"
+#include "filters/wordperfect/writing/export_filter_base.h"
 
 namespace wp::v6 {
 

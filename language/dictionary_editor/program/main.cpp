@@ -12,7 +12,7 @@
 #include "language/dictionary_editor/dictionary_command_interpreter.h"
 #include "language/dictionary_editor/strings.enu.h"
 #include "platform/code_page.h"
-#include "platform/library_loading.h"
+#include "platform/dynamic_library_loading.h"
 
 namespace {
 
@@ -29,7 +29,7 @@ struct Failure {
 
 std::string Decode(const std::string& text) {
   std::string unsupportedLetter;
-  const std::string script = wordbook::DecodeScript(text, &unsupportedLetter);
+  const std::string script = dictionary_editor::DecodeScript(text, &unsupportedLetter);
   if (!unsupportedLetter.empty()) throw Failure{1, GetText(msg::kLetterNotInDictionary, unsupportedLetter)};
   return script;
 }
@@ -75,7 +75,7 @@ class Module {
     hasDictionary_ = true;
   }
 
-  wordbook::Dictionary dictionary{};
+  dictionary_editor::Dictionary dictionary{};
 
  private:
   template <typename Function>
@@ -109,7 +109,7 @@ void Run(const std::string& argument, const std::string& moduleName) {
   Module module(moduleName);
   module.Start();
   std::string output;
-  const wordbook::Result result = wordbook::RunScript(script, module.dictionary, output);
+  const dictionary_editor::Result result = dictionary_editor::RunScript(script, module.dictionary, output);
   fputs(platform::ToUtf8(output).c_str(), stdout);
   if (result.code) throw Failure{result.code, platform::ToUtf8(result.errorText)};
 }

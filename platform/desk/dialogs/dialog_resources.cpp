@@ -8,8 +8,8 @@
 #include "platform/desk/dialogs/current_ui_language.h"
 #include "platform/desk/dialogs/dialog_resource_format.h"
 #include "platform/desk/picture.h"
+#include "platform/dynamic_library_loading.h"
 #include "platform/embedded_resource.h"
-#include "platform/library_loading.h"
 
 namespace desk {
 namespace {

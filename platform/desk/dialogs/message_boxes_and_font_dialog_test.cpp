@@ -16,7 +16,7 @@
 #include "platform/desk/resources.h"
 #include "platform/desk/testing/ui_driver.h"
 #include "platform/desk/window_system/qt_widget_style.h"
-#include "platform/library_loading.h"
+#include "platform/dynamic_library_loading.h"
 
 namespace desk {
 namespace {

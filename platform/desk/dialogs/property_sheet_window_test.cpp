@@ -3,7 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "platform/desk/testing/ui_driver.h"
-#include "platform/library_loading.h"
+#include "platform/dynamic_library_loading.h"
 
 namespace desk {
 namespace {

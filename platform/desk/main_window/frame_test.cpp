@@ -12,7 +12,7 @@
 #include "platform/desk/menu.h"
 #include "platform/desk/qt_interop.h"
 #include "platform/desk/testing/ui_driver.h"
-#include "platform/library_loading.h"
+#include "platform/dynamic_library_loading.h"
 
 namespace desk {
 namespace {

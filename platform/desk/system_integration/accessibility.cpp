@@ -21,8 +21,8 @@
 #include "platform/desk/qt_interop.h"
 #include "platform/desk/screen_reader_announcements.h"
 #include "platform/desk/system_integration/accessible_text.h"
-#include "platform/desk/window_system/client_area_widgets.h"
 #include "platform/desk/window_system/qt_application.h"
+#include "platform/desk/window_system/widget_for_custom_windows.h"
 
 namespace desk {
 namespace {

@@ -10,9 +10,9 @@
 
 #include "platform/desk/desktop.h"
 #include "platform/desk/loop.h"
-#include "platform/desk/window_system/client_area_widgets.h"
 #include "platform/desk/window_system/keyboard_focus.h"
 #include "platform/desk/window_system/qt_application.h"
+#include "platform/desk/window_system/widget_for_custom_windows.h"
 #include "platform/desk/window_system/window_handles.h"
 
 namespace desk {

@@ -12,8 +12,8 @@
 #include "platform/desk/font.h"
 #include "platform/desk/keys.h"
 #include "platform/desk/qt_interop.h"
-#include "platform/desk/window_system/client_area_widgets.h"
 #include "platform/desk/window_system/qt_application.h"
+#include "platform/desk/window_system/widget_for_custom_windows.h"
 
 namespace desk {
 namespace {

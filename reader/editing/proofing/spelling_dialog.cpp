@@ -13,7 +13,7 @@
 #include "reader/editing/proofing/proofing.enu.h"
 #include "reader/editing/proofing/text_search_dialog_base.h"
 #include "uikit/base/file_filters_and_extensions.h"
-#include "uikit/base/language_module_loader.h"
+#include "uikit/base/linguistic_module_loader.h"
 #include "uikit/error/current_error.h"
 
 namespace reader {

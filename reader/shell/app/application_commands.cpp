@@ -5,7 +5,7 @@
 #include "platform/desk/desktop.h"
 #include "platform/desk/main_window.h"
 #include "platform/desk/window.h"
-#include "platform/library_loading.h"
+#include "platform/dynamic_library_loading.h"
 #include "platform/path.h"
 #include "platform/program_launcher.h"
 #include "reader/shell/dialogs/about_dialog.h"

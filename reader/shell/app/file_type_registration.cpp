@@ -1,7 +1,7 @@
 #include "reader/shell/app/file_type_registration.h"
 
 #include "platform/code_page.h"
-#include "platform/library_loading.h"
+#include "platform/dynamic_library_loading.h"
 #include "platform/path.h"
 #include "reader/shell/model/main_window_settings.h"
 #include "reader/shell/resources/frame.enu.h"

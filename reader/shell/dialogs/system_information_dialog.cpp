@@ -1,8 +1,8 @@
 #include <filesystem>
 
 #include "filters/filter_framework_interface.h"
+#include "platform/dynamic_library_loading.h"
 #include "platform/embedded_resource.h"
-#include "platform/library_loading.h"
 #include "platform/path.h"
 #include "reader/shell/dialogs/about_dialog.h"
 #include "reader/shell/dialogs/strings.enu.h"

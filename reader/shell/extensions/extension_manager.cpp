@@ -6,7 +6,7 @@
 
 #include "platform/code_page.h"
 #include "platform/desk/messages.h"
-#include "platform/library_loading.h"
+#include "platform/dynamic_library_loading.h"
 #include "platform/path.h"
 #include "reader/shell/infobase_view_api.h"
 #include "reader/shell/model/main_window_settings.h"

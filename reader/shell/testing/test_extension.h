@@ -8,7 +8,7 @@
 #include <map>
 #include <vector>
 
-#include "platform/library_loading.h"
+#include "platform/dynamic_library_loading.h"
 #include "reader/shell/model/main_window_settings.h"
 #include "uikit/base/key.h"
 #include "uikit/extension/kx.h"

@@ -1,7 +1,7 @@
 #include <algorithm>
 
 #include "common/infobase_locator.h"
-#include "filters/kit/input_and_output_files.h"
+#include "filters/kit/file_overwrite_protection.h"
 #include "platform/desk/common_dialogs.h"
 #include "platform/desk/window.h"
 #include "reader/editing/export_dialog/export_dialog.enu.h"

@@ -6,8 +6,8 @@
 #include "reader/view/keyboard_input_routing.h"
 #include "reader/view/link_navigation.h"
 #include "reader/view/links/destination_infobase.h"
-#include "reader/view/links/legacy_query_syntax_converter.h"
 #include "reader/view/links/link.h"
+#include "reader/view/links/stored_link_query_reader.h"
 #include "reader/view/links/strings.enu.h"
 #include "uikit/error/current_error.h"
 

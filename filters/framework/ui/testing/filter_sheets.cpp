@@ -12,7 +12,7 @@
 #include "filters/kit/recently_imported_urls.h"
 #include "platform/desk/desktop.h"
 #include "platform/desk/resources.h"
-#include "platform/library_loading.h"
+#include "platform/dynamic_library_loading.h"
 
 static int32_t AskForUrls(tagTOOLSESSION* tool, uint32_t flags) {
   const uikit::Key key = tool->tools.GetSubkey("FromFlt\\Lines");

@@ -18,7 +18,7 @@
 #include "platform/desk/picture.h"
 #include "platform/desk/resources.h"
 #include "platform/desk/testing/ui_driver.h"
-#include "platform/library_loading.h"
+#include "platform/dynamic_library_loading.h"
 #include "platform/path.h"
 
 namespace desk {

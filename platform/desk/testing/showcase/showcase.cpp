@@ -23,7 +23,7 @@
 #include "platform/desk/loop.h"
 #include "platform/desk/main_window.h"
 #include "platform/desk/window.h"
-#include "platform/library_loading.h"
+#include "platform/dynamic_library_loading.h"
 
 // Qt and its D-Bus library keep some memory until the program ends, so the leak checker must ignore it. It
 // must not print anything about that either, because a test reads everything that this program prints.

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "filters/kit/input_and_output_files.h"
+#include "filters/kit/file_overwrite_protection.h"
 #include "filters/kit/log_message_id.h"
 #include "platform/desk/common_dialogs.h"
 #include "platform/path.h"

@@ -1,7 +1,7 @@
-#include "controls/document/clipboard/copied_queries.h"
+#include "controls/document/clipboard/copied_link_queries.h"
 
 #include "common/link_data.h"
-#include "controls/document/clipboard/style_and_field_types.h"
+#include "controls/document/clipboard/copied_style_and_field_types.h"
 #include "controls/document/editor/record_serialization.h"
 #include "query/conversion/field_references_in_stored_queries.h"
 

@@ -1,6 +1,6 @@
-// The part of `TextConverter` that converts paragraphs, runs and notes. Characters and marks are in
+// The part of `TextConverterBase` that converts paragraphs, runs and notes. Characters and marks are in
 // text_character_conversion.cpp, fields in field_conversion.cpp.
-#include "filters/word/conversion/text_converter.h"
+#include "filters/word/conversion/text_converter_base.h"
 
 #include <algorithm>
 #include <utility>
@@ -17,7 +17,7 @@ size_t IndexFrom(const std::vector<Item>& items, uint32_t position, uint32_t Ite
 
 }  // namespace
 
-TextConverter::TextConverter(Import& import, Range range, StoryContext context)
+TextConverterBase::TextConverterBase(Import& import, Range range, StoryContext context)
     : import_(import),
       document_(import.document),
       text_(document_.text),
@@ -30,11 +30,11 @@ TextConverter::TextConverter(Import& import, Range range, StoryContext context)
       isRecordEmpty_(context_.depth == 0),
       noteMark_(context_.noteMark) {}
 
-void TextConverter::SendStoryToWriter() {
+void TextConverterBase::SendStoryToWriter() {
   RunAndClose([&] { SendContent(); }, [&] { FinishStory(); });
 }
 
-void TextConverter::SendContent() {
+void TextConverterBase::SendContent() {
   for (; position_ < range_.end; ++position_) {
     Load();
     const char16_t character = text_[position_];
@@ -62,14 +62,14 @@ void TextConverter::SendContent() {
   if (!anchors_.empty()) CloseParagraph();
 }
 
-void TextConverter::FinishStory() {
+void TextConverterBase::FinishStory() {
   CloseSpans();
   if (table_) table_->Close();
   out_.Flush();
 }
 
 // Updates everything that depends on the current position: the section, link, paragraph, table and run.
-void TextConverter::Load() {
+void TextConverterBase::Load() {
   const PositionTable& sections = document_.sections;
   while (context_.depth == 0 && nextSection_ < sections.Count() &&
          sections.GetPosition(nextSection_) <= position_)
@@ -95,7 +95,7 @@ void TextConverter::Load() {
   }
 }
 
-void TextConverter::TryBeginTable() {
+void TextConverterBase::TryBeginTable() {
   Row first = ReadRow(document_, {position_, range_.end});
   if (!first.isComplete) {
     looseEnd_ = first.end;
@@ -113,7 +113,7 @@ void TextConverter::TryBeginTable() {
 
 // Keeps a large first letter (drop cap) for the start of the next paragraph. Word stores the letter as a
 // separate paragraph, which would split the first word.
-void TextConverter::DeferDropCap() {
+void TextConverterBase::DeferDropCap() {
   const uint32_t mark = paragraph_.end - 1;
   if (paragraph_.end >= range_.end || text_[mark] != kParagraphMark) return;
   std::u16string letters;
@@ -126,7 +126,7 @@ void TextConverter::DeferDropCap() {
   HideTextBefore(paragraph_.end);
 }
 
-bool TextConverter::IsTextVisible() const {
+bool TextConverterBase::IsTextVisible() const {
   return position_ >= hiddenEnd_ && (import_.options.revisions || !run_.run.isDeleted) &&
          !paragraph_.pap.isRowEnd && !(table_ && table_->IsInMergedCell());
 }
@@ -134,7 +134,7 @@ bool TextConverter::IsTextVisible() const {
 // This is necessary only for documents from LibreOffice. It marks deleted text, but neither the end of the
 // paragraph nor fields. It only marks the results of links and of unknown fields, because these results are
 // ordinary text.
-bool TextConverter::HasOnlyDeletedText(uint32_t begin, const Paragraph& paragraph) const {
+bool TextConverterBase::HasOnlyDeletedText(uint32_t begin, const Paragraph& paragraph) const {
   if (!document_.isFromLibreOffice || import_.options.revisions) return false;
   enum : uint8_t { kUnknown = 1, kHyperlink = 88 };
   bool hasText = false;
@@ -157,7 +157,7 @@ bool TextConverter::HasOnlyDeletedText(uint32_t begin, const Paragraph& paragrap
   return hasText;
 }
 
-char16_t TextConverter::PeekCharacter(uint32_t distance) const {
+char16_t TextConverterBase::PeekCharacter(uint32_t distance) const {
   const uint32_t position = position_ + distance;
   if (position >= range_.end) return 0;
   const char16_t character = text_[position];
@@ -168,7 +168,7 @@ char16_t TextConverter::PeekCharacter(uint32_t distance) const {
 
 // ---- Paragraphs
 
-void TextConverter::OpenParagraph() {
+void TextConverterBase::OpenParagraph() {
   const Style& style = *paragraph_.style;
   // An empty heading doesn't get a level, because it would be a blank line in the table of contents. Such an
   // empty heading also remains if a heading ends with a page break.
@@ -187,7 +187,7 @@ void TextConverter::OpenParagraph() {
   SendParagraphFormat();
 }
 
-bool TextConverter::Apply(TFCODE code, const std::string& name) {
+bool TextConverterBase::Apply(TFCODE code, const std::string& name) {
   constexpr int32_t kNoSuchName = 5;  // the infobase manager's error code for an undefined name
   if (name.empty() || import_.unknownNames.contains({code, name})) return false;
   const int32_t answer = out_.Send(code, name.c_str());
@@ -195,16 +195,16 @@ bool TextConverter::Apply(TFCODE code, const std::string& name) {
   return answer == 0;
 }
 
-bool TextConverter::IsNeighbor(uint32_t position) const {
+bool TextConverterBase::IsNeighbor(uint32_t position) const {
   return position >= range_.begin && position < range_.end &&
          text_[std::min(position, paragraph_.end - 1)] == kParagraphMark;
 }
 
-bool TextConverter::IsNeighborWithSameStyle(uint32_t position) const {
+bool TextConverterBase::IsNeighborWithSameStyle(uint32_t position) const {
   return IsNeighbor(position) && document_.GetParagraphAt(position).istd == paragraph_.istd;
 }
 
-bool TextConverter::SharesBox(uint32_t position) const {
+bool TextConverterBase::SharesBox(uint32_t position) const {
   const auto isLine = [](const Border& border) { return border.kind == Border::kLine; };
   if (std::ranges::none_of(paragraph_.pap.borders, isLine) || !IsNeighbor(position)) return false;
   Pap own = document_.GetParagraphAt(paragraphBegin_).pap, other = document_.GetParagraphAt(position).pap;
@@ -214,7 +214,7 @@ bool TextConverter::SharesBox(uint32_t position) const {
                                 ConvertPap(std::move(other), document_.generation));
 }
 
-void TextConverter::SendParagraphFormat() {
+void TextConverterBase::SendParagraphFormat() {
   Pap pap = paragraph_.pap;
   if (isStyleDirect_) pap.mask |= paragraph_.style->pap.mask;
   const bool sharesBoxAbove = SharesBox(paragraphBegin_ - 1), sharesBoxBelow = SharesBox(paragraph_.end);
@@ -237,7 +237,7 @@ void TextConverter::SendParagraphFormat() {
   out_.Send(TF_PARAFORMAT, &format);
 }
 
-void TextConverter::WriteEarlyNumber(uint8_t level) {
+void TextConverterBase::WriteEarlyNumber(uint8_t level) {
   if (!level) return import_.numbers.EndList();
   const std::optional<LegacyParagraphNumbering::Number> number =
       import_.numbers.Count(paragraph_, level, run_);
@@ -250,24 +250,24 @@ void TextConverter::WriteEarlyNumber(uint8_t level) {
   SendParagraphFormat();
 }
 
-bool TextConverter::KeepsNextParagraph() const {
+bool TextConverterBase::KeepsNextParagraph() const {
   return import_.options.noEmptyRecords && !paragraph_.heading && PeekCharacter(1) == kParagraphMark;
 }
 
-void TextConverter::CloseParagraph() {
+void TextConverterBase::CloseParagraph() {
   CloseSpans();
   if (!anchors_.empty()) SendObjectsAnchoredInParagraph();
   isParagraphOpen_ = hasText_ = false;
 }
 
-void TextConverter::EndParagraph() {
+void TextConverterBase::EndParagraph() {
   CloseParagraph();
   out_.Send(TF_END_PARA);
   out_.CountParagraph();
   SendStatus();
 }
 
-void TextConverter::EndRecord() {
+void TextConverterBase::EndRecord() {
   CloseParagraph();
   out_.Send(TF_RECORD_NEW);
   isRecordEmpty_ = context_.depth == 0 && !table_;
@@ -275,13 +275,13 @@ void TextConverter::EndRecord() {
   SendStatus();
 }
 
-void TextConverter::SendStatus() {
+void TextConverterBase::SendStatus() {
   if (context_.depth) return out_.SendStatus();
   out_.SendStatus(kPercentBeforeText +
                   static_cast<uint32_t>(uint64_t{100 - kPercentBeforeText} * position_ / range_.end));
 }
 
-void TextConverter::ProcessCellMark() {
+void TextConverterBase::ProcessCellMark() {
   if (!paragraph_.pap.isInTable && document_.hasFormats) return;
   if (!table_) {
     if (!IsTextVisible()) return;
@@ -302,7 +302,7 @@ void TextConverter::ProcessCellMark() {
 
 // ---- Runs
 
-void TextConverter::SendRunFormat() {
+void TextConverterBase::SendRunFormat() {
   isRunShown_ = true;
   SendCharacterStyle(document_.FindCharacterStyle(run_.run.istd));
   SendCharacterFormat(run_);
@@ -311,7 +311,7 @@ void TextConverter::SendRunFormat() {
   SendRevisionField(kInsertedField, run_.run.isInserted, &isInsertionOpen_);
 }
 
-void TextConverter::SendCharacterStyle(const Style* style) {
+void TextConverterBase::SendCharacterStyle(const Style* style) {
   if (style == characterStyle_) return;
   if (characterStyle_ && !isCharacterStyleDirect_)
     out_.Send(TF_END_CHAR_STYLE, characterStyle_->name.c_str());
@@ -319,12 +319,12 @@ void TextConverter::SendCharacterStyle(const Style* style) {
   isCharacterStyleDirect_ = style && !Apply(TF_CHAR_STYLE, style->name);
 }
 
-void TextConverter::SendRevisionField(const char* field, bool isMarked, bool* isOpen) {
+void TextConverterBase::SendRevisionField(const char* field, bool isMarked, bool* isOpen) {
   if (isMarked && !*isOpen) *isOpen = Apply(TF_FIELD, field);
   if (!isMarked && std::exchange(*isOpen, false)) out_.Send(TF_END_FIELD, field);
 }
 
-void TextConverter::SendCharacterFormat(const Chp& chp, const Font* font) {
+void TextConverterBase::SendCharacterFormat(const Chp& chp, const Font* font) {
   constexpr int32_t kPoint = 20;
   Chp shown = chp;
   if (isStyleDirect_) shown.mask |= paragraph_.style->chp.mask;
@@ -339,7 +339,7 @@ void TextConverter::SendCharacterFormat(const Chp& chp, const Font* font) {
 
 // Ends the open link, character style and revision fields. The next run begins the style and the fields again
 // if they continue.
-void TextConverter::CloseSpans() {
+void TextConverterBase::CloseSpans() {
   EndLink();
   SendCharacterStyle(nullptr);
   SendRevisionField(kDeletedField, false, &isDeletionOpen_);
@@ -349,7 +349,7 @@ void TextConverter::CloseSpans() {
 
 // Sends the bookmarks up to this position. Bookmarks in hidden text are sent with the next text that is
 // shown.
-void TextConverter::SendBookmarks(uint32_t endPosition) {
+void TextConverterBase::SendBookmarks(uint32_t endPosition) {
   const std::vector<Bookmark>& bookmarks = document_.bookmarks;
   for (; nextBookmark_ < bookmarks.size() && bookmarks[nextBookmark_].position <= endPosition;
        ++nextBookmark_)
@@ -358,14 +358,15 @@ void TextConverter::SendBookmarks(uint32_t endPosition) {
 
 // ---- Nested stories
 
-std::unique_ptr<TextConverter> TextConverter::MakeNestedStory(Range range, StoryContext context) const {
+std::unique_ptr<TextConverterBase> TextConverterBase::MakeNestedStory(Range range,
+                                                                      StoryContext context) const {
   context.depth = context_.depth + 1;
   if (context.depth > kDeepestStory || (!range.IsEmpty() && !import_.sentStories.insert(range.begin).second))
     return nullptr;
   return MakeStory(range, std::move(context));
 }
 
-void TextConverter::SendNotes() {
+void TextConverterBase::SendNotes() {
   const std::vector<Note>& notes = document_.notes;
   for (; nextNote_ < notes.size() && notes[nextNote_].reference <= position_; ++nextNote_)
     if (notes[nextNote_].reference == position_) SendNote(notes[nextNote_]);
@@ -374,8 +375,8 @@ void TextConverter::SendNotes() {
 // Sends the note as a popup link. The text of the link is usually the run with the reference. However, a
 // number that Word generates is a single character, which may share its run with other text. In this case,
 // the link contains only this character.
-void TextConverter::SendNote(const Note& note) {
-  const std::unique_ptr<TextConverter> story =
+void TextConverterBase::SendNote(const Note& note) {
+  const std::unique_ptr<TextConverterBase> story =
       MakeNestedStory(note.text, {.isInNote = true, .noteMark = note.mark});
   if (!story) return;
   EndLink();
@@ -391,9 +392,9 @@ void TextConverter::SendNote(const Note& note) {
       [&] { out_.Send(TF_START_LINK_TEXT); });
 }
 
-bool TextConverter::SendHeader(size_t index, bool isFooter, uint32_t mode) {
+bool TextConverterBase::SendHeader(size_t index, bool isFooter, uint32_t mode) {
   const Range range = document_.GetStoryRange(kHeaders, document_.headers, index);
-  const std::unique_ptr<TextConverter> story =
+  const std::unique_ptr<TextConverterBase> story =
       document_.HasText(range) || (import_.options.pictures && document_.HasLogo(range))
           ? MakeNestedStory(range, {.isInHeader = true})
           : nullptr;
@@ -403,7 +404,7 @@ bool TextConverter::SendHeader(size_t index, bool isFooter, uint32_t mode) {
   return true;
 }
 
-void TextConverter::ProcessObjectAnchor() {
+void TextConverterBase::ProcessObjectAnchor() {
   if (!run_.run.isSpecial) return;
   if (hasText_)
     anchors_.push_back(position_);
@@ -411,21 +412,21 @@ void TextConverter::ProcessObjectAnchor() {
     SendAnchoredObjects(position_);
 }
 
-void TextConverter::SendObjectsAnchoredInParagraph() {
+void TextConverterBase::SendObjectsAnchoredInParagraph() {
   const bool isHeading = paragraph_.heading && context_.depth == 0 && !table_;
   pendingBreak_ = isHeading ? TF_RECORD_NEW : TF_END_PARA;
   for (const uint32_t anchor : std::exchange(anchors_, {})) SendAnchoredObjects(anchor);
   pendingBreak_.reset();
 }
 
-void TextConverter::SendAnchoredObjects(uint32_t position) {
+void TextConverterBase::SendAnchoredObjects(uint32_t position) {
   for (const Range box : document_.GetTextBoxesAt(position)) SendInOwnParagraphs(box);
 }
 
-void TextConverter::SendInOwnParagraphs(Range range) {
+void TextConverterBase::SendInOwnParagraphs(Range range) {
   StoryContext context = context_;
   context.isInTable |= table_ != nullptr;
-  const std::unique_ptr<TextConverter> story =
+  const std::unique_ptr<TextConverterBase> story =
       document_.HasText(range) ? MakeNestedStory(range, std::move(context)) : nullptr;
   if (story) RunInOwnParagraphs([&] { story->SendStoryToWriter(); });
 }

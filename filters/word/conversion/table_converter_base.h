@@ -19,12 +19,12 @@ struct Row {
 // Reads the table row at the beginning of the range.
 Row ReadRow(const Document& document, Range range);
 
-class TableConverter {
+class TableConverterBase {
  public:
   // The table can't extend beyond the position `end`.
-  TableConverter(const Document& document, Row first, uint32_t end)
+  TableConverterBase(const Document& document, Row first, uint32_t end)
       : document_(document), out_(document.out), end_(end), row_(std::move(first)) {}
-  virtual ~TableConverter() = default;
+  virtual ~TableConverterBase() = default;
 
   // Reports whether the text of the current cell is hidden, because the cell is merged into the previous one
   // or covered by a cell above it.

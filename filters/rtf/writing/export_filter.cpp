@@ -1,4 +1,4 @@
-#include "filters/rtf/writing/writer.h"
+#include "filters/rtf/writing/export_filter.h"
 
 namespace rtf {
 

@@ -1,4 +1,4 @@
-#include "form_parser.h"
+#include "dialog_definition_parser.h"
 
 #include <algorithm>
 #include <cctype>

@@ -1,4 +1,4 @@
-#include "query/caret_context.h"
+#include "query/query_element_at_caret.h"
 
 #include "query/quoted_literals.h"
 #include "query/scanner.h"

@@ -1,4 +1,4 @@
-#include "infobase_builder/projects/dangerous_project_content_search.h"
+#include "infobase_builder/projects/unsafe_project_content_scan.h"
 
 #include <algorithm>
 #include <filesystem>
@@ -13,7 +13,7 @@
 #include "platform/path.h"
 #include "platform/paths_from_other_systems.h"
 
-namespace production {
+namespace infobase_builder {
 namespace {
 
 namespace fs = std::filesystem;
@@ -274,4 +274,4 @@ void RememberOwnItems(const tagATPROJECT& project) {
   }
 }
 
-}  // namespace production
+}  // namespace infobase_builder

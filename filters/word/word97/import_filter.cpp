@@ -1,5 +1,5 @@
 // The library `wd97in`, which contains the import filter for Word 97 and later.
-#include "filters/word/word97/reader.h"
+#include "filters/word/word97/import_filter.h"
 
 #include "filters/word/model/file_recognition.h"
 #include "filters/word/word.enu.h"

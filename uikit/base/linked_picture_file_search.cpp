@@ -1,4 +1,4 @@
-#include "uikit/base/linked_picture_files.h"
+#include "uikit/base/linked_picture_file_search.h"
 
 #include <filesystem>
 

@@ -10,7 +10,7 @@
 #include "filters/framework/strings.enu.h"
 #include "filters/framework/tools/filter_plugin_loader.h"
 #include "filters/kit/entry_point_macros.h"
-#include "filters/kit/input_and_output_files.h"
+#include "filters/kit/file_overwrite_protection.h"
 #include "filters/kit/strings.enu.h"
 #include "filters/kit/url_parsing.h"
 #include "platform/code_page.h"

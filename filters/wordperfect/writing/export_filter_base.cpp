@@ -1,4 +1,4 @@
-#include "filters/wordperfect/writing/writer.h"
+#include "filters/wordperfect/writing/export_filter_base.h"
 
 #include <utility>
 

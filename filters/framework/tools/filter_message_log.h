@@ -11,9 +11,9 @@ namespace framework {
 
 // The base class of all logs. It counts the messages, leaves out those that aren't serious enough to be
 // displayed, and announces the source file to which the following messages belong.
-class SessionLog : public CLogMessage {
+class FilterMessageLog : public CLogMessage {
  public:
-  virtual ~SessionLog() = default;
+  virtual ~FilterMessageLog() = default;
 
   // Logs a message. The position may be null. If the message is null, only the source file in the position is
   // announced.
@@ -55,6 +55,6 @@ tagFLTPOSINFO LocalizePosition(const flt::Messages& texts, tagFLTPOSINFO positio
 
 // Completes the session's log and replaces it with `log`, which may be null. Returns 0, or the error that has
 // made the old log incomplete.
-int32_t ReplaceLog(tagTOOLSESSION* tool, std::unique_ptr<SessionLog> log);
+int32_t ReplaceLog(tagTOOLSESSION* tool, std::unique_ptr<FilterMessageLog> log);
 
 }  // namespace framework

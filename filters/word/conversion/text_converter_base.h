@@ -1,5 +1,5 @@
 // Converts one story of a document to codes, the pieces in which filters exchange documents. A story is the
-// main text, a note, a header or a text box. All state is in the `TextConverter` object, so that a story
+// main text, a note, a header or a text box. All state is in the `TextConverterBase` object, so that a story
 // inside another one can't interfere with it. There are two readers, one for Word 2.0 to 95 and one for Word
 // 97 and later. Each has a derived class with its rules for breaks, tables, sections and fields.
 #pragma once
@@ -11,7 +11,7 @@
 #include "filters/word/conversion/embedded_object_importer.h"
 #include "filters/word/conversion/legacy_paragraph_numbering.h"
 #include "filters/word/conversion/options.h"
-#include "filters/word/conversion/table_converter.h"
+#include "filters/word/conversion/table_converter_base.h"
 
 namespace word {
 
@@ -69,10 +69,10 @@ enum class FieldAction {
 // listed, the result of the field is shown.
 FieldAction GetCommonFieldAction(uint8_t type);
 
-class TextConverter {
+class TextConverterBase {
  public:
-  TextConverter(Import& import, Range range, StoryContext context);
-  virtual ~TextConverter() = default;
+  TextConverterBase(Import& import, Range range, StoryContext context);
+  virtual ~TextConverterBase() = default;
 
   // Sends the whole story. Everything that it opens, such as a table or a link, is closed even if an
   // exception is thrown.
@@ -81,10 +81,10 @@ class TextConverter {
   bool SendHeader(size_t index, bool isFooter, uint32_t mode);
 
  protected:
-  virtual std::unique_ptr<TextConverter> MakeStory(Range range, StoryContext context) const = 0;
+  virtual std::unique_ptr<TextConverterBase> MakeStory(Range range, StoryContext context) const = 0;
   virtual void EnterSection(size_t /*index*/) {}
   // Sends the code that begins the table, and returns the table.
-  virtual std::unique_ptr<TableConverter> BeginTable(Row first) = 0;
+  virtual std::unique_ptr<TableConverterBase> BeginTable(Row first) = 0;
   virtual void EndLastRow() = 0;
   virtual void WriteNumber() { WriteEarlyNumber(paragraph_.pap.nLvlAnm); }
   // Processes a mark if this reader has its own rule for it. Otherwise, returns false, and
@@ -184,7 +184,7 @@ class TextConverter {
   void SendNote(const Note& note);
   void SendObjectsAnchoredInParagraph();
   // Returns null if the story is nested too deeply or has already been sent.
-  std::unique_ptr<TextConverter> MakeNestedStory(Range range, StoryContext context) const;
+  std::unique_ptr<TextConverterBase> MakeNestedStory(Range range, StoryContext context) const;
 
   void WritePlainText();
   void WriteCharacter(char16_t character);
@@ -212,7 +212,7 @@ class TextConverter {
 
   uint32_t paragraphBegin_ = 0, runEnd_ = 0, hiddenEnd_ = 0;
   size_t nextSection_ = 0, nextBookmark_, nextNote_;
-  std::unique_ptr<TableConverter> table_;
+  std::unique_ptr<TableConverterBase> table_;
   // Some paragraphs are marked as part of a table but don't form a row, so they are imported as ordinary
   // text. This is the position after the last such paragraph so far.
   uint32_t looseEnd_ = 0;

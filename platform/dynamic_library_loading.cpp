@@ -1,4 +1,4 @@
-#include "platform/library_loading.h"
+#include "platform/dynamic_library_loading.h"
 
 #include <dlfcn.h>
 #include <link.h>

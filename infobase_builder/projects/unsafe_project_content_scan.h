@@ -10,7 +10,7 @@
 
 #include "infobase_builder/projects/project.h"
 
-namespace production {
+namespace infobase_builder {
 
 // Returns the commands in a source's option string as they are shown to the user, such as "pdftotext %I %O".
 // Options of a command that may contain a file name are shown with the command.
@@ -33,4 +33,4 @@ void ApprovePaths(tagATPROJECT& project);
 // still need it.
 void RememberOwnItems(const tagATPROJECT& project);
 
-}  // namespace production
+}  // namespace infobase_builder

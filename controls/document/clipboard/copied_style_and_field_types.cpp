@@ -1,4 +1,4 @@
-#include "controls/document/clipboard/style_and_field_types.h"
+#include "controls/document/clipboard/copied_style_and_field_types.h"
 
 #include <algorithm>
 

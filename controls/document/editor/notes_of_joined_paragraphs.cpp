@@ -1,4 +1,4 @@
-#include "controls/document/editor/paragraph_note_joining.h"
+#include "controls/document/editor/notes_of_joined_paragraphs.h"
 
 #include "common/link_data.h"
 #include "controls/document/editor/record_serialization.h"

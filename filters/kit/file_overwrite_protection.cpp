@@ -1,4 +1,4 @@
-#include "filters/kit/input_and_output_files.h"
+#include "filters/kit/file_overwrite_protection.h"
 
 #include <algorithm>
 #include <filesystem>

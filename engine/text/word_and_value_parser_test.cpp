@@ -1,4 +1,4 @@
-#include "engine/text/searchable_text_parser.h"
+#include "engine/text/word_and_value_parser.h"
 
 #include <gmock/gmock.h>
 

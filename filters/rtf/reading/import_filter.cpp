@@ -1,4 +1,4 @@
-#include "filters/rtf/reading/reader.h"
+#include "filters/rtf/reading/import_filter.h"
 
 #include "filters/rtf/reading/parser.h"
 #include "filters/rtf/rtf.enu.h"

@@ -1,4 +1,4 @@
-#include "platform/desk/window_system/client_area_widgets.h"
+#include "platform/desk/window_system/widget_for_custom_windows.h"
 
 #include <QAccessible>
 #include <QApplication>

@@ -1,4 +1,4 @@
-#include "uikit/base/language_module_loader.h"
+#include "uikit/base/linguistic_module_loader.h"
 
 #include <map>
 #include <string>

@@ -1,4 +1,4 @@
-#include "filters/word/conversion/table_converter.h"
+#include "filters/word/conversion/table_converter_base.h"
 
 #include <algorithm>
 #include <utility>
@@ -43,7 +43,7 @@ Row ReadRow(const Document& document, Range range) {
   return row;
 }
 
-void TableConverter::EndCell() {
+void TableConverterBase::EndCell() {
   if (mergedLeft_) {
     --mergedLeft_;
   } else {
@@ -59,7 +59,7 @@ void TableConverter::EndCell() {
   }
 }
 
-bool TableConverter::EndRow() {
+bool TableConverterBase::EndRow() {
   Row next = ReadNextRow(row_);
   if (!next.isComplete) return false;
   cell_ = mergedLeft_ = 0;

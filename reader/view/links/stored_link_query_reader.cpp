@@ -1,4 +1,4 @@
-#include "reader/view/links/legacy_query_syntax_converter.h"
+#include "reader/view/links/stored_link_query_reader.h"
 
 #include "reader/view/link_navigation.h"
 

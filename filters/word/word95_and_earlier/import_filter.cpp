@@ -1,5 +1,5 @@
 // The library `wd27in`, which contains the import filter for Word 2.0 to 95.
-#include "filters/word/word95_and_earlier/reader.h"
+#include "filters/word/word95_and_earlier/import_filter.h"
 
 #include "filters/word/model/file_recognition.h"
 #include "filters/word/word.enu.h"

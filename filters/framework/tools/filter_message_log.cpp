@@ -1,4 +1,4 @@
-#include "filters/framework/tools/session_log.h"
+#include "filters/framework/tools/filter_message_log.h"
 
 #include <cstring>
 #include <utility>
@@ -10,7 +10,7 @@
 namespace framework {
 namespace {
 
-class CallbackLog final : public SessionLog {
+class CallbackLog final : public FilterMessageLog {
  public:
   CallbackLog(tagTOOLSESSION* tool, FLTLOGPROC callback, void* context)
       : texts_(tool), callback_(callback), context_(context) {}
@@ -116,8 +116,8 @@ tagFLTPOSINFO LocalizePosition(const flt::Messages& texts, tagFLTPOSINFO positio
   return position;
 }
 
-void SessionLog::Write(const tagFLTPOSINFO* position, const flt::ParsedMessage* message,
-                       const std::string& formattedText) {
+void FilterMessageLog::Write(const tagFLTPOSINFO* position, const flt::ParsedMessage* message,
+                             const std::string& formattedText) {
   if (position && !flt::ToStringView(position->file).empty() && source_ != position->file) {
     source_ = position->file;
     ShowSource(source_);
@@ -131,14 +131,14 @@ void SessionLog::Write(const tagFLTPOSINFO* position, const flt::ParsedMessage* 
   }
 }
 
-void SessionLog::SetHighestClass(uint32_t highest) {
+void FilterMessageLog::SetHighestClass(uint32_t highest) {
   if (highest >= FLTLOG_FAILURE && highest <= FLTLOG_ALL) highestClass_ = highest;
 }
 
-int32_t ReplaceLog(tagTOOLSESSION* tool, std::unique_ptr<SessionLog> log) {
+int32_t ReplaceLog(tagTOOLSESSION* tool, std::unique_ptr<FilterMessageLog> log) {
   tool->logObject = log.get();
   tool->report = log ? log->GetSink() : flt::CodeSink{};
-  const std::unique_ptr<SessionLog> old = std::exchange(GetToolSession(tool).ownLog, std::move(log));
+  const std::unique_ptr<FilterMessageLog> old = std::exchange(GetToolSession(tool).ownLog, std::move(log));
   return old ? old->FinishLog() : 0;
 }
 
@@ -151,7 +151,7 @@ void TavFlt_LogMessageA(tagTOOLSESSION* tool, const tagFLTPOSINFO* position, con
   RunEntryPoint(tool, [&] {
     const flt::ParsedMessage message = flt::ParseMessage(flt::ToStringView(text));
     const std::string formattedText = message.FormatRawArguments(first, second);
-    if (SessionLog* log = GetToolSession(tool).ownLog.get())
+    if (FilterMessageLog* log = GetToolSession(tool).ownLog.get())
       log->Write(position, text ? &message : nullptr, formattedText);
     if (message.type == FLTLOG_FAILURE) SetLastFailure(formattedText);
     return 0;
