@@ -35,7 +35,7 @@ class LanguageModule {
 
   // Returns the module's language while the module is started. At other times, returns a language without any
   // letters.
-  const LanguageRules& GetLanguage() const { return *language_.load(std::memory_order_acquire); }
+  const LanguageRules& GetLanguageRules() const { return *language_.load(std::memory_order_acquire); }
   const ModuleInfo& GetInfo();  // the name is empty if the module has no INFO_TABLE
 
   // Loads the chained module, which is required by the tables and by the dictionary. For each successful

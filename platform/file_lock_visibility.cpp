@@ -89,7 +89,7 @@ std::string DescribeMountOf(const std::string& path) {
 
 }  // namespace
 
-FileLockVisibility GetLockScope(const std::string& name) {
+FileLockVisibility GetFileLockVisibility(const std::string& name) {
   std::string path = ToNativePath(name);
   struct stat status;
   if (stat(path.c_str(), &status) != 0) {

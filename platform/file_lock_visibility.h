@@ -13,7 +13,7 @@ struct FileLockVisibility {
   bool coversAllUsers = true;
   std::string name;  // identifies the scope; programs that see each other's locks get the same name
 };
-FileLockVisibility GetLockScope(const std::string& path);  // the file doesn't need to exist
+FileLockVisibility GetFileLockVisibility(const std::string& path);  // the file doesn't need to exist
 
 // Returns whether the folder keeps complete copies of the files and sends changed files to the server later.
 // If two people change the same file, only the version that is sent last remains.

@@ -10,7 +10,7 @@
 namespace query {
 namespace {
 
-std::string Written(std::string_view typed, const LocalizedKeywords& vocabulary = GetEnglishVocabulary()) {
+std::string Written(std::string_view typed, const LocalizedKeywords& vocabulary = GetEnglishKeywords()) {
   std::string text;
   WriteServerText(text, ParseQuery(typed, vocabulary).nodes);
   if (!text.empty()) text.pop_back();
@@ -63,7 +63,7 @@ TEST(ServerText, TranslatesValidQueries) {
       {"[Partition P][Server]a", "[partition,P] a"},
   };
   for (const auto& [typed, server] : kCases) {
-    EXPECT_EQ(ParseQuery(typed, GetEnglishVocabulary()).error, kNoError) << typed;
+    EXPECT_EQ(ParseQuery(typed, GetEnglishKeywords()).error, kNoError) << typed;
     EXPECT_EQ(Written(typed), server) << typed;
   }
 }
@@ -127,7 +127,7 @@ TEST(ServerText, TranslatesPartBeforeError) {
       {"[", 28, ""},
   };
   for (const auto& test : kCases) {
-    EXPECT_EQ(ParseQuery(test.typed, GetEnglishVocabulary()).error, test.error) << test.typed;
+    EXPECT_EQ(ParseQuery(test.typed, GetEnglishKeywords()).error, test.error) << test.typed;
     EXPECT_EQ(Written(test.typed), test.written) << test.typed;
   }
 }
@@ -149,10 +149,10 @@ TEST(ServerText, GermanKeywordsTakePrecedenceOverEnglishOnes) {
 TEST(ServerText, HandlesVeryDeepAndLongQueries) {
   for (const char* opening : {"(", "^", "[Weight 1:"}) {
     const std::string prefix = *opening == '[' ? "[Rank 1]" : "";
-    EXPECT_NE(ParseQuery(prefix + Repeated(opening, 1000) + "a", GetEnglishVocabulary()).error, kTooDeep);
+    EXPECT_NE(ParseQuery(prefix + Repeated(opening, 1000) + "a", GetEnglishKeywords()).error, kTooDeep);
     const std::string deep = prefix + Repeated(opening, 100000) + "a";
-    EXPECT_EQ(ParseQuery(deep, GetEnglishVocabulary()).error, kTooDeep);
-    ParseQueryInfo(deep, deep.size(), kCurrentSyntax, GetEnglishVocabulary());
+    EXPECT_EQ(ParseQuery(deep, GetEnglishKeywords()).error, kTooDeep);
+    ParseQueryInfo(deep, deep.size(), kCurrentSyntax, GetEnglishKeywords());
   }
   EXPECT_EQ(Written(Repeated("a~", 50000) + "a").size(), 50000 * 8 + 1);
   const std::string name(20000, 'n');
@@ -202,7 +202,7 @@ TEST(ServerText, ReturnsTypedTextAndErrorMessage) {
   for (const std::string typed :
        {"a", "[Server][comment,1:x] a", "'[comment,1:x]' '[error,1:y]'", "[Server]a\\"}) {
     std::string text;
-    TranslateQuery(text, typed, GetEnglishVocabulary());
+    TranslateQuery(text, typed, GetEnglishKeywords());
     EXPECT_EQ(UnTranslateQuery(text), typed);
     EXPECT_EQ(FindErrorMessage(text), "");
   }

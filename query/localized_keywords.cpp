@@ -72,7 +72,7 @@ std::string_view LocalizedKeywords::Text(uint32_t textId) const {
   return text ? text : "";
 }
 
-const LocalizedKeywords& GetEnglishVocabulary() {
+const LocalizedKeywords& GetEnglishKeywords() {
   static const LocalizedKeywords english;
   return english;
 }

@@ -40,7 +40,7 @@ class LocalizedKeywords {
       keywords_{};  // indexed by token
 };
 
-const LocalizedKeywords& GetEnglishVocabulary();
+const LocalizedKeywords& GetEnglishKeywords();
 
 bool StartsWithIgnoringCase(std::string_view text, std::string_view prefix);
 

@@ -115,17 +115,16 @@ TEST(Completion, HandlesAnyTextAndCaret) {
     while (random() % 10) query.text += kPieces[random() % std::size(kPieces)];
     query.caret = random() % (query.text.size() + 2);
     query.selection = random() % 3;
-    const QueryAutocompleter completer(round % 4 ? kCurrentSyntax : kHeadingPaths, GetEnglishVocabulary());
+    const QueryAutocompleter completer(round % 4 ? kCurrentSyntax : kHeadingPaths, GetEnglishKeywords());
     completer.ChooseList(query);
     completer.BlowInString(query, "a'b,");
     const TypedQuery forced = completer.ForceBlowIn(query, "or");
     ASSERT_LE(forced.caret, forced.text.size()) << query.text;
 
     std::string server;
-    TranslateQuery(server,
-                   DecodeQuery(EncodeQuery(query.text, GetEnglishVocabulary()), GetEnglishVocabulary()),
-                   GetEnglishVocabulary());
-    ASSERT_LT(TranslateMap(server, GetEnglishVocabulary()).size(), 128u);
+    TranslateQuery(server, DecodeQuery(EncodeQuery(query.text, GetEnglishKeywords()), GetEnglishKeywords()),
+                   GetEnglishKeywords());
+    ASSERT_LT(TranslateMap(server, GetEnglishKeywords()).size(), 128u);
   }
 }
 

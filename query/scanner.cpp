@@ -153,7 +153,7 @@ QUERYTOKEN QueryScanner::ScanWord() {
     QUERYTOKEN keyword = inServerText_ ? FindServerKeyword() : FindLocalizedKeyword(*vocabulary_);
     // English keywords are always accepted, because programs contain hard-coded queries in English, for
     // example to find help topics.
-    if (keyword == kWord && !inServerText_) keyword = FindLocalizedKeyword(GetEnglishVocabulary());
+    if (keyword == kWord && !inServerText_) keyword = FindLocalizedKeyword(GetEnglishKeywords());
     EnterElement(keyword);
     return keyword;
   }

@@ -28,7 +28,7 @@ TEST(StoredForm, ContainsCodesForKeywordsAndMarksNames) {
       {"a\3b [Field x\2y]", "a b [\3\13 \2\0x y\2]"s, "a b [Feld x y]"},
   };
   for (const auto& test : kCases) {
-    EXPECT_EQ(EncodeQuery(test.typed, GetEnglishVocabulary()), test.stored) << test.typed;
+    EXPECT_EQ(EncodeQuery(test.typed, GetEnglishKeywords()), test.stored) << test.typed;
     EXPECT_EQ(DecodeQuery(test.stored, german), test.inGerman);
   }
 }
@@ -41,13 +41,13 @@ TEST(StoredForm, DecodesIdsAndTruncatedQueries) {
       {"a \3", "a "},
       {"a\3\310\3\1b", "ab"},
   };
-  for (const auto& [stored, typed] : kCases) EXPECT_EQ(DecodeQuery(stored, GetEnglishVocabulary()), typed);
+  for (const auto& [stored, typed] : kCases) EXPECT_EQ(DecodeQuery(stored, GetEnglishKeywords()), typed);
   EXPECT_EQ(DecodeOlderQuery("[Field \00217\2Title\2:a] [Group \0034\3g\3]"), "[Field Title:a] [Group g]");
 }
 
 TEST(StoredForm, DecodesAnyBytesToTextWithoutZeros) {
   const std::string whole =
-      EncodeQuery("[P b][Level 'a':x or y] not [Field f] [Group g]", GetEnglishVocabulary());
+      EncodeQuery("[P b][Level 'a':x or y] not [Field f] [Group g]", GetEnglishKeywords());
   std::mt19937 random(1);
   for (int round = 0; round < 20000; ++round) {
     // The buffer has exactly this size and is on the heap, so that the address sanitizer detects any read
@@ -55,7 +55,7 @@ TEST(StoredForm, DecodesAnyBytesToTextWithoutZeros) {
     std::vector<char> bytes(whole.begin(), whole.begin() + 1 + random() % whole.size());
     for (int i = 0; i < 3; ++i) bytes[random() % bytes.size()] = static_cast<char>(random() % (i ? 6 : 256));
     const std::string_view stored(bytes.data(), bytes.size());
-    ASSERT_EQ((DecodeQuery(stored, GetEnglishVocabulary()) + DecodeOlderQuery(stored)).find('\0'),
+    ASSERT_EQ((DecodeQuery(stored, GetEnglishKeywords()) + DecodeOlderQuery(stored)).find('\0'),
               std::string::npos);
     const std::string changed = ChangeNames(stored, [](StoredName& name) { name.id = {7}; });
     ASSERT_EQ(ChangeNames(changed, [](StoredName& name) { ASSERT_EQ(name.id, STAVID{7}); }), changed);

@@ -128,7 +128,7 @@ StoredObject ReadStoredObject(tagTAV* infobase, const tagTAVID& id) {
   }
   RequireIntact(tree.has_value());
   stored.className = ole::GetClassName(*tree);
-  stored.picture = ole::FindPresentation(*tree);
+  stored.picture = ole::FindObjectPicture(*tree);
   stored.package = ole::ReadPackage(*tree);
   return stored;
 }

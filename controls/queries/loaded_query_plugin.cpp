@@ -46,7 +46,7 @@ std::vector<std::string> ListKeywords(bool isOlderInfobase) {
   for (const auto token :
        {kLevel, kContents, kPartition, kField, kHighlighter, kHeadings, kNote, kPopup, kGroup})
     if (!isOlderInfobase || (token != kContents && token != kHeadings))
-      keywords.emplace_back(LibraryVocabulary().GetKeyword(token));
+      keywords.emplace_back(GetLibraryKeywords().GetKeyword(token));
   return keywords;
 }
 
@@ -80,7 +80,7 @@ bool LoadedQueryPlugin::IsInfobaseInOlderFormat() const {
 std::string LoadedQueryPlugin::ConvertToCurrentSyntax(const std::string& typed) const {
   if (!isAdvanced_ || !binding_->IsLoaded() || IsInfobaseInOlderFormat()) return typed;
   const query::ComponentResult rewritten =
-      query::QueryText_Translate31To4(infobase_, typed, LibraryVocabulary());
+      query::QueryText_Translate31To4(infobase_, typed, GetLibraryKeywords());
   // If a query consists only of "&", the conversion leaves nothing of it. Return the typed query, so that it
   // is rejected, and not treated as empty.
   if (rewritten.code != QUERY_OK || query::IsAllBlank(rewritten.text)) return typed;

@@ -6,7 +6,7 @@
 
 namespace controls {
 
-inline query::LocalizedKeywords LibraryVocabulary() {
+inline query::LocalizedKeywords GetLibraryKeywords() {
   return uikit::g_hinstResource ? query::LocalizedKeywords(*uikit::g_hinstResource)
                                 : query::LocalizedKeywords();
 }

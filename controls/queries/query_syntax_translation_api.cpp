@@ -108,7 +108,7 @@ int32_t Query_DecodeA(tagTAV* infobase, const char* stored, uint32_t length, cha
 
 int32_t Query_Translate31To4A(tagTAV* infobase, const char* query, char* buffer, uint32_t size) {
   return Guarded([&]() -> int32_t {
-    const query::LocalizedKeywords vocabulary = LibraryVocabulary();
+    const query::LocalizedKeywords vocabulary = GetLibraryKeywords();
     const query::ComponentResult current = query::QueryText_Translate31To4(infobase, query, vocabulary);
     if (current.code == QUERY_OK && CopyResult(current, buffer, size) == QUERY_OK) return QUERY_OK;
     if (current.code == QUERY_OK) return query::kOlderQueryTooLong;

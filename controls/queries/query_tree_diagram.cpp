@@ -102,7 +102,7 @@ std::string FindQueryFault(tagTAVBINDER* binder) {
 }
 
 MapNodes LabelMap(const MapNodes& nodes, bool isOlderInfobase) {
-  const query::LocalizedKeywords vocabulary = LibraryVocabulary();
+  const query::LocalizedKeywords vocabulary = GetLibraryKeywords();
   MapNodes labeled;
   for (MapNode node : nodes) {
     if (node.kind == QUERYMAP_MESSAGE) {

@@ -105,7 +105,7 @@ class IndexUpdate {
   IndexUpdate(CInfobase& infobase, common::CompletionProc progress, void* user)
       : infobase_(infobase),
         work_(infobase.GetWorkingTransaction()),
-        sets_(storage::GetLocalSets(work_)),
+        sets_(storage::GetChangedRecordSets(work_)),
         progress_(progress, user) {}
 
   ~IndexUpdate() {
@@ -231,7 +231,7 @@ void IndexUpdate::FindOldPositions(uint64_t memory) {
   const WordRule rule = infobase_.GetLanguageInfo().GetWordRule();
   if (storage::RegistryLongRetrieve(work_, kParserValue) != GetParserVersion(rule)) return;
   for (LocalSet waiting : {LocalSet::kToUnindex, LocalSet::kToIndex})
-    if (!storage::GetLocalSets(*master).Get(waiting)->Empty()) return;
+    if (!storage::GetChangedRecordSets(*master).Get(waiting)->Empty()) return;
   if (old_.Empty()) return;
   const Set indexed = MergeSet(*master, CBContainer::KeyForId(NextId(infobase_.GetTextField())));
   CIndexSession session(memory);
@@ -340,7 +340,7 @@ uint64_t IndexUpdate::Build(const Set& waiting, uint64_t oldTexts) {
   Log("Start Writing Terms\n");
   WriteTerms(session);
   storage::StoreLengthCodes(*target_, texts.GetLengthCodes());
-  storage::GetLocalSets(*target_).Replace(LocalSet::kChanged, Union(waiting, old_));
+  storage::GetChangedRecordSets(*target_).Replace(LocalSet::kChanged, Union(waiting, old_));
   progress_.Report(100, "GFS-00");
   WriteHeadingSets();
   progress_.Report(100, "GFS-100");
@@ -401,7 +401,7 @@ class UpdateService final : public IndexService {
 };
 
 [[maybe_unused]] const bool registered = [] {
-  GetServices().index = &GetIndexService();
+  GetServiceRegistry().index = &GetIndexService();
   return true;
 }();
 

@@ -45,7 +45,7 @@ class IndexUpdateTest : public ModelTest {
  protected:
   void SetUp() override {
     ModelTest::SetUp();
-    GetServices().index = &GetIndexService();
+    GetServiceRegistry().index = &GetIndexService();
   }
 
   void Write(const STAVID& opened, const STAVID& after, const Record& record) {

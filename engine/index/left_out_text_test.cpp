@@ -70,7 +70,7 @@ class LeftOutTextTest : public RecordsTest {
 
   void SetUp() override {
     RecordsTest::SetUp();
-    GetServices().index = &GetIndexService();
+    GetServiceRegistry().index = &GetIndexService();
   }
 
   STAVID Define(const std::string& name, uint32_t options) {

@@ -75,7 +75,7 @@ class WordRuleTest : public RecordsTest, public testing::WithParamInterface<Word
  protected:
   void SetUp() override {
     RecordsTest::SetUp();
-    GetServices().index = &GetIndexService();
+    GetServiceRegistry().index = &GetIndexService();
   }
 
   // Creates a new infobase with the word rule that is being tested.

@@ -21,7 +21,7 @@ class RightsServerTest : public ModelTest {
  protected:
   void SetUp() override {
     ModelTest::SetUp();
-    GetServices().queries = &retrieval::GetQueryService();
+    GetServiceRegistry().queries = &retrieval::GetQueryService();
     storage::SetRightsServerLoader(LoadRightsServer);
     tagTAVCREATEOPTIONSA asked = CreateOptions();
     asked.encryption = 2;

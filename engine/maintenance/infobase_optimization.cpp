@@ -106,7 +106,7 @@ class Maintenance final : public MaintenanceService {
 };
 
 [[maybe_unused]] const bool registered = [] {
-  GetServices().maintenance = &GetMaintenanceService();
+  GetServiceRegistry().maintenance = &GetMaintenanceService();
   return true;
 }();
 

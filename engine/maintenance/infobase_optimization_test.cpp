@@ -23,7 +23,7 @@ class OptimizeTest : public retrieval::PagesTest {
 
   void SetUp() override {
     PagesTest::SetUp();
-    GetServices().maintenance = &GetMaintenanceService();
+    GetServiceRegistry().maintenance = &GetMaintenanceService();
   }
 
   // Edits the infobase many times, so that records and their texts are scattered over the file, and many
@@ -181,7 +181,7 @@ TEST_F(OptimizeTest, CopiesKeepTheWordRule) {
 // yet, and the old texts whose words are still in the index.
 TEST_F(OptimizeTest, IndexOfACopyCanBeUpdated) {
   Fill(100, 1);
-  GetServices().index = nullptr;
+  GetServiceRegistry().index = nullptr;
   std::vector<STAVID> ids;
   for (const CBRecord& record : Records()) ids.push_back(record.id);
   for (size_t i = 0; i < ids.size(); i += 3) {
@@ -194,7 +194,7 @@ TEST_F(OptimizeTest, IndexOfACopyCanBeUpdated) {
 
   ASSERT_EQ(Optimize("Copy.tav", Options(TAVOPTIMIZE_RENUMBER | TAVOPTIMIZE_COMPRESSION, 2)), 0) << error;
   ASSERT_EQ(Optimize("Same.tav"), 0) << error;
-  GetServices().index = &GetIndexService();
+  GetServiceRegistry().index = &GetIndexService();
   std::vector<Strings> shown;
   for (tagSRVTAV* each : {tav, Open("Copy.tav"), Open("Same.tav")}) {
     tav = each;

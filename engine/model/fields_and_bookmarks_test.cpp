@@ -203,8 +203,8 @@ TEST_F(FieldTest, ChangesInShadowDontAffectMaster) {
 TEST_F(FieldTest, FindsDestinationInPage) {
   // Simulates a page that shows the records 5 and 7.
   struct Pages : PageService {
-    explicit Pages(CInfobase& shown) : infobase(shown) { GetServices().pages = this; }
-    ~Pages() override { GetServices().pages = nullptr; }
+    explicit Pages(CInfobase& shown) : infobase(shown) { GetServiceRegistry().pages = this; }
+    ~Pages() override { GetServiceRegistry().pages = nullptr; }
     CInfobase& GetInfobase(tagSRVPAGE&) override { return infobase; }
     const storage::CBasicSet& GetVisibleRecords(tagSRVPAGE&) override { return records; }
     uint32_t GetIndexOfNewRecord(tagSRVPAGE&, const storage::CTumbler&, const STAVID&) override { return 0; }

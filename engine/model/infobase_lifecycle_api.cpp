@@ -40,8 +40,8 @@ int32_t AddInfobase(tagSRVSESSION* session, void* client, const tagRMOPT* rights
 }
 
 engine::MaintenanceService& GetMaintenance() {
-  if (!engine::GetServices().maintenance) CException::Throw(TAV_NOT_POSSIBLE, msg::kNotImplemented);
-  return *engine::GetServices().maintenance;
+  if (!engine::GetServiceRegistry().maintenance) CException::Throw(TAV_NOT_POSSIBLE, msg::kNotImplemented);
+  return *engine::GetServiceRegistry().maintenance;
 }
 
 }  // namespace

@@ -68,17 +68,17 @@ void CInfobase::StoreRevisionDate() {
 }
 
 uint64_t CInfobase::CountRecordsToIndex() {
-  storage::ChangedRecordSets& sets = storage::GetLocalSets(*working_);
+  storage::ChangedRecordSets& sets = storage::GetChangedRecordSets(*working_);
   return uint64_t{sets.Get(storage::LocalSet::kToUnindex)->GetCount()} +
          sets.Get(storage::LocalSet::kToIndex)->GetCount();
 }
 
 void CInfobase::UpdateIndex(common::CompletionProc progress, void* user) {
-  if (!GetServices().index || CountRecordsToIndex() == 0) return;
+  if (!GetServiceRegistry().index || CountRecordsToIndex() == 0) return;
   CheckNothingIsOpen();
   // Clients can't make changes during the update, because these changes would not be indexed.
   const CallbackScope alone(*this, AllowedCalls::kNothing);
-  GetServices().index->UpdateIndex(*this, progress, user);
+  GetServiceRegistry().index->UpdateIndex(*this, progress, user);
 }
 
 // Throws if this is called from a callback of another entry point, which is still reading data that a save or
@@ -101,8 +101,8 @@ void CInfobase::CheckFileExists() {
 }
 
 void CInfobase::ContinueTemplate(common::CompletionProc progress, void* user) {
-  if (!continuesTemplate_ || !GetServices().editions) return;
-  GetServices().editions->ContinueFromTemplate(*this, progress, user);
+  if (!continuesTemplate_ || !GetServiceRegistry().editions) return;
+  GetServiceRegistry().editions->ContinueFromTemplate(*this, progress, user);
   continuesTemplate_ = false;
 }
 
@@ -118,7 +118,7 @@ void CInfobase::Save(common::CompletionProc progress, void* user) {
   if (!masters_.empty()) UpdateMasterInfo(*this);
   if (!masters_.empty() && !HasStoredMasterMarks(*this)) StoreMasterMarks(*this);
   const uint64_t records = CountRecordsToIndex();
-  if (GetServices().index && records != 0) {
+  if (GetServiceRegistry().index && records != 0) {
     const uint64_t indexing = (records / 2500 + 1000) * 10;
     const uint64_t writing = (GetView().GetFileSizeInPages() / 100 + 100) *
                              uint64_t{file_->GetAccess() == storage::kOpenForCreating ? 1u : 25u};
@@ -145,7 +145,7 @@ void CInfobase::CheckIsSaved() const {
   CheckNothingIsOpen();
   bool isChanged = IsNew();
   if (ownWorking_) {
-    isChanged |= working_->GetServices()->HasChanges();
+    isChanged |= working_->GetCallbacks()->HasChanges();
     storage::ForEachKind([&]<class Item>() {
       if (std::is_same_v<Item, storage::CBOldRecord>) return;
       for (const storage::BITEMDESCRIPTOR& tree : Item::kKind.trees)

@@ -249,7 +249,7 @@ int32_t Srv_Iterate(tagSRVTAV* infobaseHandle, uint32_t kind, const char* scope,
 
 int32_t Srv_Find(tagSRVPAGE* page, uint32_t kind, const tagTAVID* id, uint32_t* index, int32_t* missing,
                  uint32_t* changeVersion, char* error) {
-  engine::PageService* pages = engine::GetServices().pages;
+  engine::PageService* pages = engine::GetServiceRegistry().pages;
   CInfobase* open = page && pages ? &pages->GetInfobase(*page) : nullptr;
   return RunForReading(open, changeVersion, error, [&](CInfobase& infobase) {
     storage::Set records;

@@ -33,7 +33,7 @@ Number Parse(const std::string& text) {
 
 }  // namespace
 
-RankingOptions ReadRankOptions(CInfobase& infobase) {
+RankingOptions ReadRankingOptions(CInfobase& infobase) {
   storage::CTransaction& work = infobase.GetWorkingTransaction();
   RankingOptions options;
   const auto percent = storage::RegistryBinaryRetrieve(work, kPercent);

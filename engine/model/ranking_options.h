@@ -14,7 +14,7 @@ struct RankingOptions {
   bool normalizesLength = true;      // if false, ranking treats all records as if they had the same length
 };
 // Returns the settings that are stored in the infobase.
-RankingOptions ReadRankOptions(CInfobase& infobase);
+RankingOptions ReadRankingOptions(CInfobase& infobase);
 
 // Copies the settings of this computer to a new infobase.
 void WriteRankOptions(CInfobase& infobase);

@@ -22,7 +22,7 @@ CInfobase* FindInfobase(tagSRVRECORD* record) {
 }
 
 CInfobase* FindInfobase(tagSRVPAGE* page) {
-  return page ? &engine::GetServices().pages->GetInfobase(*page) : nullptr;
+  return page ? &engine::GetServiceRegistry().pages->GetInfobase(*page) : nullptr;
 }
 
 void Free(tagSRVRECORD* record) {
@@ -71,8 +71,8 @@ int32_t Srv_CreateRecord(tagSRVTAV* infobaseHandle, tagSRVPAGE* page, const tagT
       OpenHandle(infobaseHandle, record, changeVersion, error, [&](OpenRecords& records) -> tagSRVRECORD& {
         tagSRVRECORD& opened = records.Create(page, after ? *after : STAVID{}, wanted ? *wanted : STAVID{});
         if (page)
-          place = engine::GetServices().pages->GetIndexOfNewRecord(*page, opened.record.position,
-                                                                   opened.predecessor);
+          place = engine::GetServiceRegistry().pages->GetIndexOfNewRecord(*page, opened.record.position,
+                                                                          opened.predecessor);
         return opened;
       });
   if (index) *index = place;

@@ -77,7 +77,7 @@ bool LockId(CInfobase& infobase, const STAVID& id) {
 }
 
 bool IsSorted(tagSRVPAGE& page) {
-  const storage::SetType type = GetServices().pages->GetVisibleRecords(page).GetType();
+  const storage::SetType type = GetServiceRegistry().pages->GetVisibleRecords(page).GetType();
   return type == storage::SetType::RankedRecords || type == storage::SetType::RankedRanges;
 }
 
@@ -134,7 +134,8 @@ CBRecord LockRecord(CInfobase& infobase, const STAVID& id) {
 }
 
 uint32_t GetIndexInPage(tagSRVPAGE& page, const CTumbler& position) {
-  const storage::SearchResult found = GetServices().pages->GetVisibleRecords(page).FindTumbler(position);
+  const storage::SearchResult found =
+      GetServiceRegistry().pages->GetVisibleRecords(page).FindTumbler(position);
   return found.order < 0 ? found.ordinal + 1 : found.ordinal;
 }
 
@@ -208,7 +209,7 @@ CTumbler OpenRecords::FindFormerPosition(tagSRVPAGE* page, const STAVID& predece
   // Reports whether the record at this index of the page was deleted after the page was last updated.
   const auto isDeleted = [&](uint32_t at) {
     CTumbler shown;
-    GetServices().pages->GetVisibleRecords(*page).ReadAt(at, shown);
+    GetServiceRegistry().pages->GetVisibleRecords(*page).ReadAt(at, shown);
     return !storage::Exists(infobase_.GetWorkingTransaction(), CBRecord::KeyForPosition(shown));
   };
   while (index > next && isDeleted(index - 1)) --index;
@@ -345,7 +346,7 @@ void StoreRecord(CInfobase& infobase, CBRecord& record, const STAVID& level, com
   CTransaction& work = infobase.GetWorkingTransaction();
   const bool isNew = !record.source;
   if (!isNew) QueueForUnindexing(infobase, record);
-  storage::GetLocalSets(work).Add(LocalSet::kToIndex, record.position);
+  storage::GetChangedRecordSets(work).Add(LocalSet::kToIndex, record.position);
   RemoveFromReconciledSet(infobase, record.position);
   const bool isHeading = !IsNone(level) && infobase.Get<LevelList>().LevelIdInUse(level);
   infobase.Get<Headings>().UpdateLevelHierarchy(record, isHeading ? level : STAVID{});
@@ -365,7 +366,7 @@ void StoreRecord(CInfobase& infobase, CBRecord& record, const STAVID& level, com
 void DeleteRecord(CInfobase& infobase, CBRecord record) {
   CTransaction& work = infobase.GetWorkingTransaction();
   QueueForUnindexing(infobase, record);
-  storage::GetLocalSets(work).Remove(LocalSet::kToIndex, record.position);
+  storage::GetChangedRecordSets(work).Remove(LocalSet::kToIndex, record.position);
   RemoveFromReconciledSet(infobase, record.position);
   infobase.Get<Headings>().UpdateLevelHierarchy(record, {});
   storage::Remove(work, record);
@@ -375,7 +376,7 @@ void DeleteRecord(CInfobase& infobase, CBRecord record) {
 
 void QueueForUnindexing(CInfobase& infobase, const CBRecord& record, bool isPositionReturned) {
   CTransaction& work = infobase.GetWorkingTransaction();
-  storage::GetLocalSets(work).Add(LocalSet::kToUnindex, record.position);
+  storage::GetChangedRecordSets(work).Add(LocalSet::kToUnindex, record.position);
 
   if (ContainsItem(work, CBUnindexRecord::KeyForPosition(record.position))) return;
   CBUnindexRecord old{.position = record.position,
@@ -399,13 +400,13 @@ void QueueForReindexing(CInfobase& infobase, const storage::Set& records) {
     const auto record = storage::Retrieve(work, CBRecord::KeyForPosition(at.Position()));
     if (!record || !IsOwnRecord(infobase, *record)) continue;
     QueueForUnindexing(infobase, *record);
-    storage::GetLocalSets(work).Add(LocalSet::kToIndex, record->position);
+    storage::GetChangedRecordSets(work).Add(LocalSet::kToIndex, record->position);
   }
 }
 
 void RemoveFromReconciledSet(CInfobase& infobase, const CTumbler& position) {
   if (!infobase.IsShadow()) return;
-  storage::ChangedRecordSets& sets = storage::GetLocalSets(infobase.GetWorkingTransaction());
+  storage::ChangedRecordSets& sets = storage::GetChangedRecordSets(infobase.GetWorkingTransaction());
   for (LocalSet mark : {LocalSet::kToReconcile, LocalSet::kReconciled}) sets.Remove(mark, position);
   for (LocalSet gone : {LocalSet::kNotToReconcile, LocalSet::kNotReconciled}) sets.Add(gone, position);
 }

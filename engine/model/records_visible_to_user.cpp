@@ -16,7 +16,8 @@ class SecuritySet final : public InfobasePart {
   void SetQuery(const std::string& text) {
     std::unique_ptr<SecurityQuery> query;
     if (!text.empty()) {
-      if (QueryService* queries = GetServices().queries) query = queries->ParseSecurityQuery(infobase_, text);
+      if (QueryService* queries = GetServiceRegistry().queries)
+        query = queries->ParseSecurityQuery(infobase_, text);
       if (!query) common::CException::Throw(TAV_FAILED, msg::kInvalidSecurityQuery, {text});
     }
     query_ = std::move(query);

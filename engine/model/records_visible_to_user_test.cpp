@@ -12,8 +12,8 @@ using storage::Set;
 // Supports only the query "public", which finds the records 2 and 3.
 class Queries : public QueryService {
  public:
-  Queries() { GetServices().queries = this; }
-  ~Queries() override { GetServices().queries = nullptr; }
+  Queries() { GetServiceRegistry().queries = this; }
+  ~Queries() override { GetServiceRegistry().queries = nullptr; }
   std::unique_ptr<SecurityQuery> ParseSecurityQuery(CInfobase&, const std::string& text) override {
     struct Query : SecurityQuery {
       std::shared_ptr<const storage::CBasicSet> Evaluate() override {

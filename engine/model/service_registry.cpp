@@ -2,7 +2,7 @@
 
 namespace engine {
 
-ServiceRegistry& GetServices() {
+ServiceRegistry& GetServiceRegistry() {
   static ServiceRegistry services;
   return services;
 }

@@ -95,6 +95,6 @@ struct ServiceRegistry {
   EditionService* editions = nullptr;
   MaintenanceService* maintenance = nullptr;
 };
-ServiceRegistry& GetServices();
+ServiceRegistry& GetServiceRegistry();
 
 }  // namespace engine

@@ -71,7 +71,7 @@ void ForEachChild(CInfobase& infobase, const CTumbler& parent, Visit&& visit) {
 
 bool IsIndexBehind(CTransaction& top) {
   for (CTransaction* layer = &top; layer; layer = layer->GetMaster()) {
-    storage::ChangedRecordSets& sets = storage::GetLocalSets(*layer);
+    storage::ChangedRecordSets& sets = storage::GetChangedRecordSets(*layer);
     if (!sets.Get(storage::LocalSet::kToIndex)->Empty() || !sets.Get(storage::LocalSet::kToUnindex)->Empty())
       return true;
   }

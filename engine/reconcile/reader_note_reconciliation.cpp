@@ -31,7 +31,7 @@ CTransaction& GetMaster(CInfobase& infobase) {
 }
 
 void MoveMark(CInfobase& infobase, const CTumbler& record, LocalSet from, LocalSet to) {
-  storage::ChangedRecordSets& sets = storage::GetLocalSets(infobase.GetWorkingTransaction());
+  storage::ChangedRecordSets& sets = storage::GetChangedRecordSets(infobase.GetWorkingTransaction());
   sets.Remove(from, record);
   sets.Add(to, record);
 }
@@ -90,7 +90,7 @@ void StoreTextWithNewMarks(CInfobase& infobase, const TextWithNewMarks& textWith
   VersionHashes storedHashes = GetStoredVersionHashes(infobase, record.id);
   for (size_t i = 0; i < storedHashes.size(); ++i)
     if (storedHashes[i] == oldHashes[i]) storedHashes[i] = newHashes[i];
-  const bool isMerged = storage::GetLocalSets(infobase.GetWorkingTransaction())
+  const bool isMerged = storage::GetChangedRecordSets(infobase.GetWorkingTransaction())
                             .Get(LocalSet::kReconciled)
                             ->Contains(record.position);
 
@@ -102,7 +102,8 @@ void StoreTextWithNewMarks(CInfobase& infobase, const TextWithNewMarks& textWith
 
 void MergeTexts(CInfobase& infobase, TextMerger& run) {
   CTransaction& work = infobase.GetWorkingTransaction();
-  const std::shared_ptr<const storage::Set> marked = storage::GetLocalSets(work).Get(LocalSet::kToReconcile);
+  const std::shared_ptr<const storage::Set> marked =
+      storage::GetChangedRecordSets(work).Get(LocalSet::kToReconcile);
   for (storage::SetCursor at(*marked); !at.AtEnd(); at.Next()) {
     const CTumbler position = at.Position();
     if (auto record = storage::Retrieve(work, CBRecord::KeyForPosition(position)))
@@ -195,7 +196,7 @@ void ReconcileShadow(CInfobase& infobase, uint32_t mergeKind, uint32_t options) 
       if (mergeKind != 0 && HasVersions(options)) MergeTexts(infobase, run);
     }
     // Update the index even if no record has changed, because levels may have changed.
-    if (GetServices().index) GetServices().index->UpdateIndex(infobase, nullptr, nullptr);
+    if (GetServiceRegistry().index) GetServiceRegistry().index->UpdateIndex(infobase, nullptr, nullptr);
     change.Commit();
   } catch (...) {
     infobase.UpdateReconcileNeeded();

@@ -367,7 +367,7 @@ void Continuation::StoreRecords() {
     headings.ReplaceOldTrees();
   }
   FreeReplacedTexts();
-  storage::GetLocalSets(work_).Replace(LocalSet::kToIndex, std::move(positions));
+  storage::GetChangedRecordSets(work_).Replace(LocalSet::kToIndex, std::move(positions));
   infobase_.RaiseMaxTumbler(depth);
   infobase_.ClearCaches(Change::kRefreshed);
   infobase_.Get<Headings>().InvalidateStoredHeadings();
@@ -383,13 +383,14 @@ void Continuation::FreeReplacedTexts() {
   for (const storage::VHANDLE text : replaced) texts.Free(text);
   const storage::BITEMDESCRIPTOR& tree = CBUnindexRecord::kKind.trees[0];
   storage::CBPlusTree(work_, tree.root, tree.elements).DeletePages();
-  storage::GetLocalSets(work_).Replace(LocalSet::kToUnindex, {});
+  storage::GetChangedRecordSets(work_).Replace(LocalSet::kToUnindex, {});
 }
 
 class ContinueEdition final : public EditionService {
  public:
   void ContinueFromTemplate(CInfobase& infobase, common::CompletionProc progress, void* user) override {
-    if (!storage::GetLocalSets(infobase.GetWorkingTransaction()).Get(LocalSet::kChanged)->Empty()) return;
+    if (!storage::GetChangedRecordSets(infobase.GetWorkingTransaction()).Get(LocalSet::kChanged)->Empty())
+      return;
     CInfobase& master = *infobase.GetTemplate();
     master.Refresh();
     const Continuation continuation(infobase, master, {progress, user});
@@ -398,7 +399,7 @@ class ContinueEdition final : public EditionService {
 };
 
 [[maybe_unused]] const bool registered = [] {
-  GetServices().editions = &GetEditionService();
+  GetServiceRegistry().editions = &GetEditionService();
   return true;
 }();
 

@@ -24,7 +24,7 @@ class ContinueEditionTest : public ShadowTest {
 
   void SetUp() override {
     ShadowTest::SetUp();
-    GetServices().editions = &GetEditionService();
+    GetServiceRegistry().editions = &GetEditionService();
     chapter = AddLevel(master, "Chapter");
   }
   void WriteAll(tagSRVTAV* tav, const std::vector<Source>& sources) {

@@ -178,7 +178,7 @@ class RecordReconcile {
  public:
   RecordReconcile(const ShadowLayers& layers, uint32_t masterVersion, const LoadStoredText& load)
       : layers_(layers),
-        sets_(GetLocalSets(layers.work)),
+        sets_(GetChangedRecordSets(layers.work)),
         masterVersion_(masterVersion),
         load_(load),
         fileTexts_(layers.file, VSTREAM_PARTITION::kRecordText),
@@ -417,7 +417,7 @@ void RecordReconcile::Store(const OwnRecord& own) {
 // that are no longer in `marks`. The new set is created from scratch, because a record may have moved to the
 // old position of another one.
 void RecordReconcile::MoveMarks(LocalSet marks, LocalSet removed, const Set& added) {
-  const std::shared_ptr<const Set> before = GetLocalSets(layers_.file).Get(marks);
+  const std::shared_ptr<const Set> before = GetChangedRecordSets(layers_.file).Get(marks);
   Set now;
   for (const OwnRecord& own : ownRecords_)
     if (!own.isDeleted && before->Contains(own.oldPosition)) now.Add(own.newPosition);

@@ -20,9 +20,9 @@ class ShadowTest : public RecordsTest {
  protected:
   void SetUp() override {
     RecordsTest::SetUp();
-    GetServices().index = &GetIndexService();
-    GetServices().maintenance = &GetMaintenanceService();
-    GetServices().queries = &retrieval::GetQueryService();
+    GetServiceRegistry().index = &GetIndexService();
+    GetServiceRegistry().maintenance = &GetMaintenanceService();
+    GetServiceRegistry().queries = &retrieval::GetQueryService();
     const auto options = CreateOptions(TAVCREATE_HEADINGS, 2);
     master = Create("Law.tav", &options);
     ASSERT_EQ(result, 0) << error;

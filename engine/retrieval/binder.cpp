@@ -273,7 +273,7 @@ void CBinder::NotifyClient(const CPage& page, uint32_t event, uint32_t firstReco
 }
 
 std::shared_ptr<CPage> CBinder::AddPage(const std::string& description) {
-  auto page = std::make_shared<CPage>(*this, ParsePageDescription(searchedInfobase, description));
+  auto page = std::make_shared<CPage>(*this, ParseSearchResultPageOptions(searchedInfobase, description));
   page->ApplyBuiltSets(page->BuildSets(hits_));
   pages_.push_front(page);
   return page;
@@ -281,7 +281,7 @@ std::shared_ptr<CPage> CBinder::AddPage(const std::string& description) {
 
 void CBinder::ChangePage(CPage& page, const std::string& text, TavQueryProc progress, void* user) {
   const auto kept = shared_from_this();
-  SearchResultPageOptions description = ParsePageDescription(searchedInfobase, text);
+  SearchResultPageOptions description = ParseSearchResultPageOptions(searchedInfobase, text);
   PageWork work(*this, progress, user);
   std::optional<TimeShared> shared;
   if (progress) shared.emplace(searchedInfobase, &work);

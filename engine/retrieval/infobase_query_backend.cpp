@@ -227,7 +227,7 @@ SetPtr InfobaseQueryBackend::GetUniverseSet() {
 SetPtr InfobaseQueryBackend::GetDeletedRecords() {
   DropOutdatedCachedSets();
   if (!deletedRecords_) {
-    storage::ChangedRecordSets& sets = storage::GetLocalSets(GetWorkingTransaction());
+    storage::ChangedRecordSets& sets = storage::GetChangedRecordSets(GetWorkingTransaction());
     deletedRecords_ = std::make_shared<const storage::Set>(
         Difference(*sets.Get(storage::LocalSet::kToUnindex), *sets.Get(storage::LocalSet::kToIndex)));
   }
@@ -235,7 +235,7 @@ SetPtr InfobaseQueryBackend::GetDeletedRecords() {
 }
 
 SetPtr InfobaseQueryBackend::GetUnindexedRecords() {
-  return storage::GetLocalSets(GetWorkingTransaction()).Get(storage::LocalSet::kToIndex);
+  return storage::GetChangedRecordSets(GetWorkingTransaction()).Get(storage::LocalSet::kToIndex);
 }
 
 SetPtr InfobaseQueryBackend::GetSecuritySet() {

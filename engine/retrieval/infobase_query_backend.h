@@ -45,7 +45,7 @@ class InfobaseQueryBackend final : public engine::InfobasePart, public QueryBack
   engine::PackedText ReadPackedText(const storage::CTumbler& record) override;
   std::shared_ptr<const storage::RecordLengths> GetRecordLengths() override;
   storage::SelectedLengths GetSelectedLengths(const storage::Set& records) override;
-  engine::RankingOptions GetRankOptions() override { return engine::ReadRankOptions(infobase_); }
+  engine::RankingOptions GetRankingOptions() override { return engine::ReadRankingOptions(infobase_); }
   SetPtr FieldSetGet(const STAVID& item) override;
   HitSetPtr GetTerm(const STAVID& field, const TermKey& key, storage::HitData hitsToLoad) override;
   std::optional<uint32_t> CountTerm(const STAVID& field, const TermKey& key) override;

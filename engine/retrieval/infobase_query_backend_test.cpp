@@ -21,8 +21,8 @@ class OpenInfobaseTest : public engine::RecordsTest {
  protected:
   void SetUp() override {
     RecordsTest::SetUp();
-    engine::GetServices().index = &engine::GetIndexService();
-    engine::GetServices().queries = &GetQueryService();
+    engine::GetServiceRegistry().index = &engine::GetIndexService();
+    engine::GetServiceRegistry().queries = &GetQueryService();
     tav = Create("Law.tav");
     ASSERT_EQ(result, 0) << error;
   }

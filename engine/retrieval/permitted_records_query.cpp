@@ -41,7 +41,7 @@ class QueryService final : public engine::QueryService {
 };
 
 [[maybe_unused]] const bool registered = [] {
-  engine::GetServices().queries = &GetQueryService();
+  engine::GetServiceRegistry().queries = &GetQueryService();
   return true;
 }();
 

@@ -36,7 +36,7 @@ class PageService final : public engine::PageService {
 
 [[maybe_unused]] const bool registered = [] {
   // Never deleted, because other threads may still use it when the process exits.
-  engine::GetServices().pages = new PageService;
+  engine::GetServiceRegistry().pages = new PageService;
   return true;
 }();
 

@@ -104,7 +104,7 @@ class QueryBackend {
   virtual engine::PackedText ReadPackedText(const storage::CTumbler& record) = 0;
   virtual std::shared_ptr<const storage::RecordLengths> GetRecordLengths() = 0;
   virtual storage::SelectedLengths GetSelectedLengths(const storage::Set& records) = 0;
-  virtual engine::RankingOptions GetRankOptions() { return {}; }
+  virtual engine::RankingOptions GetRankingOptions() { return {}; }
 
   // ---- The index. The sets can contain records that have been deleted.
 

@@ -61,7 +61,7 @@ QueryResult RankNode::EvaluateRoot(const Evaluation& evaluation, const Scope& sc
 
   std::vector<RankedWord> words;
   for (const Operand& operand : operands) words.push_back(operand.word);
-  const size_t rankedCount = CountWordsToRank(words, evaluation.infobase.GetRankOptions());
+  const size_t rankedCount = CountWordsToRank(words, evaluation.infobase.GetRankingOptions());
   // Words that are too common to be used for ranking aren't highlighted as hits, either.
   for (size_t i = rankedCount; i < operands.size(); ++i) children[operands[i].child]->SetHitCount(0);
   words.resize(rankedCount);

@@ -85,7 +85,7 @@ class RecordSubsetQueryBackend : public QueryBackend {
   storage::SelectedLengths GetSelectedLengths(const storage::Set& records) override {
     return infobase_.GetSelectedLengths(records);
   }
-  engine::RankingOptions GetRankOptions() override { return infobase_.GetRankOptions(); }
+  engine::RankingOptions GetRankingOptions() override { return infobase_.GetRankingOptions(); }
   uint64_t GetRevision() override { return infobase_.GetRevision(); }
   storage::ShareTime* SetTimeObj(storage::ShareTime* work) override { return infobase_.SetTimeObj(work); }
 

@@ -34,7 +34,7 @@ double SumFactors(std::span<const RankedWord> words, uint32_t recordCount) {
 struct Statistics {
   // `count` is the number of records whose length is known, and `total` is the sum of these lengths.
   Statistics(QueryBackend& infobase, std::span<const RankedWord> words, uint32_t count, uint32_t total)
-      : options(infobase.GetRankOptions()), recordCount(std::max(count, words.back().recordCount)) {
+      : options(infobase.GetRankingOptions()), recordCount(std::max(count, words.back().recordCount)) {
     if (count != 0) averageLength = std::max<double>(total / count, 1);
   }
 

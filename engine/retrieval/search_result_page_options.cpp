@@ -238,7 +238,7 @@ size_t SearchResultPageOptions::FindTocClause() const {
   return 0;
 }
 
-SearchResultPageOptions ParsePageDescription(QueryBackend& infobase, std::string_view text) {
+SearchResultPageOptions ParseSearchResultPageOptions(QueryBackend& infobase, std::string_view text) {
   return CPageParser(infobase).Read(text.empty() ? kDefault : text);
 }
 

@@ -81,6 +81,6 @@ struct SearchResultPageOptions {
 
 // An empty text means all records, with highlighted hits. If the text is invalid, throws TAV_FAILED with a
 // message that says what is wrong and where.
-SearchResultPageOptions ParsePageDescription(QueryBackend& infobase, std::string_view text);
+SearchResultPageOptions ParseSearchResultPageOptions(QueryBackend& infobase, std::string_view text);
 
 }  // namespace retrieval

@@ -23,8 +23,8 @@ class PagesTest : public engine::RecordsTest {
 
   void SetUp() override {
     RecordsTest::SetUp();
-    engine::GetServices().index = &engine::GetIndexService();
-    engine::GetServices().queries = &GetQueryService();
+    engine::GetServiceRegistry().index = &engine::GetIndexService();
+    engine::GetServiceRegistry().queries = &GetQueryService();
     tav = Create("Law.tav");
     ASSERT_EQ(result, 0) << error;
   }

@@ -73,7 +73,7 @@ struct InputAndOutputFiles {
 
 // Returns the files of the current run. They are kept as long as an InteractiveRun exists. Without an
 // InteractiveRun, each filter session starts with an empty list.
-inline InputAndOutputFiles& GetRunFiles(tagTOOLSESSION* tool) {
+inline InputAndOutputFiles& GetInputAndOutputFiles(tagTOOLSESSION* tool) {
   return tool->GetOrCreate<InputAndOutputFiles>("RunFiles");
 }
 
@@ -84,9 +84,9 @@ class InteractiveRun {
   InteractiveRun(tagTOOLSESSION* tool, std::function<bool(const std::string& question)> ask,
                  std::set<std::string> agreed = {})
       : tool_(tool) {
-    GetRunFiles(tool) = {.askUser = std::move(ask), .replaceablePaths = std::move(agreed)};
+    GetInputAndOutputFiles(tool) = {.askUser = std::move(ask), .replaceablePaths = std::move(agreed)};
   }
-  ~InteractiveRun() { GetRunFiles(tool_) = {}; }
+  ~InteractiveRun() { GetInputAndOutputFiles(tool_) = {}; }
   InteractiveRun(const InteractiveRun&) = delete;
   InteractiveRun& operator=(const InteractiveRun&) = delete;
 

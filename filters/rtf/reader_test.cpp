@@ -527,7 +527,7 @@ TEST_F(ReaderTest, EmbeddedObjects) {
        {object(bare, R"(r{\pict\wmetafile8\picw200\pich100 )" + ToHex(HalfBlackMetafile()) + "}"), placed}});
   const std::optional<ole::StorageTree> stored = ole::ReadCompoundFile(files_.at(0).second);
   EXPECT_EQ(ole::GetNativeData(stored.value()), "data");
-  EXPECT_EQ(ole::FindPresentation(*stored).value().bytes, HalfBlackMetafile());
+  EXPECT_EQ(ole::FindObjectPicture(*stored).value().bytes, HalfBlackMetafile());
 
   EXPECT_EQ(Codes(object(whole, "r"), "{Options:OLE=0}"), "'r'");
   answers_ = {{TF_DEFINE_OLE_OBJECT, TFERR_NOT_MADE}};

@@ -295,11 +295,11 @@ TEST_F(ObjectsTest, ImportsEmbeddedObjectOnlyOnce) {
     EXPECT_EQ(Import(document), "Object 720x720");
     const ole::StorageTree written = ole::ReadCompoundFile(bytes_).value();
     EXPECT_EQ(*written.FindStream("Contents"), "x + y");
-    EXPECT_EQ(ole::FindPresentation(written).value().bytes, HalfBlackMetafile());
+    EXPECT_EQ(ole::FindObjectPicture(written).value().bytes, HalfBlackMetafile());
     const std::string emf = PackLongs({1, 88, 0, 0, 9, 9, 0, 0, 2540, 1270}) + " EMF" + std::string(44, 0);
     document.data = Picture(8, emf);
     EXPECT_EQ(Import(document), "Object 720x720");
-    EXPECT_EQ(ole::FindPresentation(ole::ReadCompoundFile(bytes_).value()).value().bytes, emf);
+    EXPECT_EQ(ole::FindObjectPicture(ole::ReadCompoundFile(bytes_).value()).value().bytes, emf);
     document.data = Picture(8, HalfBlackMetafile());
     EXPECT_EQ(Import(document, "OLE=0"), "Metafile wmf 720x720");
     EXPECT_EQ(Import(document, "Picture=0"), "");

@@ -91,11 +91,11 @@ void ObjectHandlerBase::Register(const uikit::KeyBatch& batch) const {
 }
 
 std::unique_ptr<tagOBJECT> LoadObject(tagCLIENT* client, const StoredObject& stored) {
-  std::unique_ptr<tagOBJECT> object = GetObjectClass().NewObject();
+  std::unique_ptr<tagOBJECT> object = GetObjectHandler().NewObject();
   object->client = client;
   object->stored = stored;
   stored.CheckSize();
-  const TwipSize size = GetObjectClass().MeasureObject(stored);
+  const TwipSize size = GetObjectHandler().MeasureObject(stored);
   const double scale = std::min(1.0, 1.0 * INT32_MAX / std::max({size.width, size.height, int64_t{1}}));
   object->naturalSize = object->displaySize = {static_cast<int64_t>(size.width * scale),
                                                static_cast<int64_t>(size.height * scale)};

@@ -1,6 +1,6 @@
 // An object handler is a plug-in that stores and displays one class of pictures in an infobase. Each handler
 // is a library that implements `ObjectHandlerBase`, mainly to define how its objects are stored, and returns
-// this implementation from `GetObjectClass`. The library is also built from those files in api/ whose
+// this implementation from `GetObjectHandler`. The library is also built from those files in api/ whose
 // functions it needs to export. Functions throw if they fail.
 #pragma once
 
@@ -92,7 +92,7 @@ class Paster {
   ~Paster() = default;
 };
 
-const ObjectHandlerBase& GetObjectClass();
+const ObjectHandlerBase& GetObjectHandler();
 const Paster& GetPaster();
 
 std::unique_ptr<tagOBJECT> LoadObject(tagCLIENT* client, const StoredObject& stored);

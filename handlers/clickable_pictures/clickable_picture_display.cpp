@@ -64,7 +64,7 @@ void DisplayedHypergraphic::EditLinks(ZWND container, ZPOINT corner) {
   OnLoaded();  // reads the links again, because another user may have changed them
   OnResized();
   LinkEditorParameters picture{stored.infobase,
-                               GetObjectClass().names.name,
+                               GetObjectHandler().names.name,
                                SizeToPixels(displaySize),
                                links_,
                                paint,

@@ -93,7 +93,7 @@ int32_t Hgx_LoadLinks(tagTAV* infobase, const tagTAVID* id, const char* path) {
     if (GetVersion(object) != kCurrentVersion) Obj_Error(msg::kTakesNoLinks, {path});
     const std::string file = ReadFile(path);
     if (!IsTextForm(file)) Obj_Error(msg::kCannotRead, {path});
-    StoreLinks(object, ReadTextForm(infobase, file).links);
+    StoreLinks(object, ReadHypergraphicFile(infobase, file).links);
   });
 }
 

@@ -84,7 +84,7 @@ constexpr BitmapHandler kClass;
 
 }  // namespace
 
-const ObjectHandlerBase& GetObjectClass() {
+const ObjectHandlerBase& GetObjectHandler() {
   return kClass;
 }
 

@@ -57,7 +57,7 @@ class HypergraphicHandler final : public ObjectHandlerBase {
     std::string file = ReadFile(path);
     if (file.starts_with(kOlderSignature)) return {std::move(file)};
     if (!IsTextForm(file)) return MakeContent(std::move(file), nullptr);
-    const HypergraphicFile form = ReadTextForm(infobase, file);
+    const HypergraphicFile form = ReadHypergraphicFile(infobase, file);
     if (!form.imageName) Obj_Error(msg::kCannotRead, {path});
     return MakeContent(ReadImageOf(path, *form.imageName), &form.links);
   }
@@ -112,7 +112,7 @@ constexpr HypergraphicHandler kClass;
 
 }  // namespace
 
-const ObjectHandlerBase& GetObjectClass() {
+const ObjectHandlerBase& GetObjectHandler() {
   return kClass;
 }
 

@@ -112,7 +112,7 @@ constexpr MetafileHandler kClass;
 
 }  // namespace
 
-const ObjectHandlerBase& GetObjectClass() {
+const ObjectHandlerBase& GetObjectHandler() {
   return kClass;
 }
 

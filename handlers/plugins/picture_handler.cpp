@@ -24,7 +24,7 @@ constexpr PictureHandler kClass;
 
 }  // namespace
 
-const ObjectHandlerBase& GetObjectClass() {
+const ObjectHandlerBase& GetObjectHandler() {
   return kClass;
 }
 

@@ -255,7 +255,7 @@ void BuildRun::RunSteps() {
       GetToolSession(),
       [this](const std::string& question) { return watcher_->ConfirmWithDefaultNo(question); },
       confirmedPaths_);
-  flt::InputAndOutputFiles& files = flt::GetRunFiles(GetToolSession());
+  flt::InputAndOutputFiles& files = flt::GetInputAndOutputFiles(GetToolSession());
   for (const tagSOURCEFILENODE& source : project_.sources)
     if (source.type == kFile) files.AddReadFile(project_.GetPath(source));
   for (const std::string& path : {project_.GetMaster(), project_.file}) files.AddReadFile(path);
@@ -312,7 +312,7 @@ int32_t BuildRun::RunStep(const PlannedStep& step) {
   info.validatorDirectory = project_.GetValidatorDirectory();
   _FLTBUILDINFO* const slot = GetToolSession()->buildInfo;
 
-  flt::InputAndOutputFiles& files = flt::GetRunFiles(GetToolSession());
+  flt::InputAndOutputFiles& files = flt::GetInputAndOutputFiles(GetToolSession());
   files.written.clear();
   files.parts.clear();
   const FileList input(step.inputKind, inputs);

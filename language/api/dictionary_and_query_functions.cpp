@@ -37,7 +37,7 @@ Result RunSafely(Result failed, Work work) {
 }
 
 bool IsCommonWord(const std::string& word) {
-  const char* common = LanguageModule::Get().GetLanguage().commonWords.Table();
+  const char* common = LanguageModule::Get().GetLanguageRules().commonWords.Table();
   while (common && *common && common != word) common += strlen(common) + 1;
   return common && *common;
 }
@@ -52,7 +52,7 @@ Dictionary& GetDictionary() {
     language::DictionaryRules rules{.findPlurals = {}, .isCommon = IsCommonWord};
     if ((locale & 0x3FF) == kGerman) {
       rules.findPlurals = [](const std::string& word) {
-        return language::GuessGermanPlurals(word, LanguageModule::Get().GetLanguage().collation);
+        return language::GuessGermanPlurals(word, LanguageModule::Get().GetLanguageRules().collation);
       };
     }
     return new Dictionary(folder + "/" + common::GetLocaleCode(locale), std::move(rules));
@@ -180,7 +180,7 @@ void NL_GetAssociations(const char* word, void* context, NL_AssociationProc* pro
 int32_t NL_GetFilteredQuery(const char* query, char** filtered, char* errorText, uint32_t errorTextSize) {
   *filtered = nullptr;
   return RunSafely(int32_t{NL_FILTER_FAILED}, [&]() -> int32_t {
-    language::QueryWordExpander filter(LanguageModule::Get().GetLanguage(), GetDictionary());
+    language::QueryWordExpander filter(LanguageModule::Get().GetLanguageRules(), GetDictionary());
     if (!filter.Run(ToString(query))) {
       const std::string text =
           LanguageModule::Get().GetText(filter.GetErrorMessageId(), {filter.GetErrorStart()});

@@ -15,7 +15,7 @@ using language::LanguageRules;
 namespace {
 
 const LanguageRules& GetLanguage() {
-  return LanguageModule::Get().GetLanguage();
+  return LanguageModule::Get().GetLanguageRules();
 }
 
 void CopyText(std::string_view text, char* buffer, uint32_t size) {

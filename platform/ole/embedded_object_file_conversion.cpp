@@ -36,10 +36,10 @@ int32_t FltOleStorageToStream(const std::string& storagePath, const std::string&
 int32_t FltOleCacheMetafile(const std::string& storagePath, const ObjectPicture* defaultPicture) {
   std::optional<StorageTree> tree = ReadStorage(storagePath);
   if (!tree) return kNotDone;
-  if (FindPresentation(*tree)) return kDone;
-  const std::optional<ObjectPicture> wordPicture = FindWordPresentation(*tree);
+  if (FindObjectPicture(*tree)) return kDone;
+  const std::optional<ObjectPicture> wordPicture = FindWordObjectPicture(*tree);
   if (!wordPicture && !defaultPicture) return kNotDone;
-  CachePresentation(wordPicture ? *wordPicture : *defaultPicture, &*tree);
+  CacheObjectPicture(wordPicture ? *wordPicture : *defaultPicture, &*tree);
 
   const std::optional<std::string> bytes = WriteCompoundFile(*tree);
   platform::FileReplacement replacement;
@@ -52,7 +52,7 @@ int32_t FltOleCacheMetafile(const std::string& storagePath, const ObjectPicture*
 int32_t FltOleGetMetafile(const std::string& storagePath, const std::string& metafilePath,
                           MetafileHeader* header) {
   const std::optional<StorageTree> tree = ReadStorage(storagePath);
-  const std::optional<ObjectPicture> picture = tree ? FindPresentation(*tree) : std::nullopt;
+  const std::optional<ObjectPicture> picture = tree ? FindObjectPicture(*tree) : std::nullopt;
   if (!picture || !platform::IsWindowsMetafile(picture->bytes)) return kNotDone;
   *header = {kAnisotropicMapping, picture->width, picture->height};
   return Write(metafilePath, picture->bytes);

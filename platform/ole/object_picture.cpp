@@ -40,15 +40,15 @@ std::optional<ObjectPicture> ReadStream(std::string_view bytes) {
     reader.Skip(16);
     const auto width = static_cast<int32_t>(reader.ReadU32()),
                height = static_cast<int32_t>(reader.ReadU32());
-    return MakePresentation(format == kBitmapFormat ? Kind::kBitmap : Kind::kMetafile, ReadSizedBytes(reader),
-                            width, height);
+    return MakeObjectPicture(format == kBitmapFormat ? Kind::kBitmap : Kind::kMetafile,
+                             ReadSizedBytes(reader), width, height);
   });
 }
 
 }  // namespace
 
-std::optional<ObjectPicture> MakePresentation(Kind kind, std::string_view bytes, int32_t width,
-                                              int32_t height) {
+std::optional<ObjectPicture> MakeObjectPicture(Kind kind, std::string_view bytes, int32_t width,
+                                               int32_t height) {
   ObjectPicture picture{kind, Magnitude(width), Magnitude(height)};
   if (kind == Kind::kBitmap) {
     if (!platform::ReadBitmapHeader(bytes)) return std::nullopt;
@@ -70,7 +70,7 @@ std::string MakeMetafileFile(const ObjectPicture& picture) {
   return platform::WritePlaceableHeader(platform::MakePlaceableHeader(size)) + picture.bytes;
 }
 
-std::optional<ObjectPicture> FindPresentation(const StorageTree& object) {
+std::optional<ObjectPicture> FindObjectPicture(const StorageTree& object) {
   const std::u16string prefix = ToStoredName(kStreamPrefix);
   for (const StorageTree& child : object.children) {
     if (CompareNames(std::u16string_view(child.name).substr(0, prefix.size()), prefix) != 0) continue;
@@ -79,8 +79,8 @@ std::optional<ObjectPicture> FindPresentation(const StorageTree& object) {
   return std::nullopt;
 }
 
-void CachePresentation(const ObjectPicture& picture, StorageTree* object) {
-  if (FindPresentation(*object)) return;
+void CacheObjectPicture(const ObjectPicture& picture, StorageTree* object) {
+  if (FindObjectPicture(*object)) return;
   const uint32_t format = picture.kind == Kind::kBitmap                 ? kBitmapFormat
                           : platform::IsEnhancedMetafile(picture.bytes) ? kEmfFormat
                                                                         : kWmfFormat;
@@ -93,7 +93,7 @@ void CachePresentation(const ObjectPicture& picture, StorageTree* object) {
   object->SetStream(kFirstStream, ToString(writer));
 }
 
-std::optional<ObjectPicture> FindWordPresentation(const StorageTree& object) {
+std::optional<ObjectPicture> FindWordObjectPicture(const StorageTree& object) {
   const std::string* stream = object.FindStream(kWordStream);
   if (!stream) return std::nullopt;
   return ReadIfIntact([&] {
@@ -102,7 +102,7 @@ std::optional<ObjectPicture> FindWordPresentation(const StorageTree& object) {
     const auto width = static_cast<int16_t>(reader.ReadU16()),
                height = static_cast<int16_t>(reader.ReadU16());
     reader.Skip(2);
-    return MakePresentation(Kind::kMetafile, ReadBytes(reader, reader.Remaining()), width, height);
+    return MakeObjectPicture(Kind::kMetafile, ReadBytes(reader, reader.Remaining()), width, height);
   });
 }
 

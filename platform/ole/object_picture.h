@@ -28,17 +28,17 @@ constexpr int64_t TwipsToHimetric(int64_t length) {
 
 // Returns std::nullopt if the data is not of this kind. If the width or height is negative, its absolute
 // value is used. If one of them is 0, both are taken from the metafile's own header, if it contains a size.
-std::optional<ObjectPicture> MakePresentation(ObjectPicture::Kind kind, std::string_view bytes,
-                                              int32_t width = 0, int32_t height = 0);
+std::optional<ObjectPicture> MakeObjectPicture(ObjectPicture::Kind kind, std::string_view bytes,
+                                               int32_t width = 0, int32_t height = 0);
 // Returns the content of a separate file that contains this metafile picture. A WMF then begins with a
 // placeable header.
 std::string MakeMetafileFile(const ObjectPicture& picture);
 
 // Returns the first picture in the streams "\2OlePres000", "\2OlePres001" and so on.
-std::optional<ObjectPicture> FindPresentation(const StorageTree& object);
+std::optional<ObjectPicture> FindObjectPicture(const StorageTree& object);
 // Stores the picture in the stream "\2OlePres000", unless the object already has a picture.
-void CachePresentation(const ObjectPicture& picture, StorageTree* object);
+void CacheObjectPicture(const ObjectPicture& picture, StorageTree* object);
 // Returns the picture in the stream "\3META", which Word stores next to an object.
-std::optional<ObjectPicture> FindWordPresentation(const StorageTree& object);
+std::optional<ObjectPicture> FindWordObjectPicture(const StorageTree& object);
 
 }  // namespace ole

@@ -79,7 +79,7 @@ std::optional<ObjectPicture> ReadPicture(common::ByteReader& reader, const std::
   const auto width = static_cast<int32_t>(reader.ReadU32()), height = static_cast<int32_t>(reader.ReadU32());
   std::string_view bytes = ReadSizedBytes(reader);
   if (format == kMetafileName) bytes.remove_prefix(std::min<size_t>(kMetafileHeaderSize, bytes.size()));
-  return MakePresentation(
+  return MakeObjectPicture(
       format == kBitmapName ? ObjectPicture::Kind::kBitmap : ObjectPicture::Kind::kMetafile, bytes, width,
       height);
 }
@@ -164,7 +164,7 @@ std::optional<StorageTree> Ole1ToStorage(const Ole1Object& object) {
   }
   if (!tree) return std::nullopt;
   AddClassName(object.className, &*tree);
-  if (object.picture) CachePresentation(*object.picture, &*tree);
+  if (object.picture) CacheObjectPicture(*object.picture, &*tree);
   return tree;
 }
 
@@ -180,7 +180,7 @@ std::optional<std::string> StorageToOle1(const StorageTree& object) {
   WriteSizedText(writer, "");
   WriteSizedBytes(writer, *native);
 
-  std::optional<ObjectPicture> picture = FindPresentation(object);
+  std::optional<ObjectPicture> picture = FindObjectPicture(object);
   // OLE 1 is older than enhanced metafiles and can't contain them.
   if (picture && platform::IsEnhancedMetafile(picture->bytes)) picture.reset();
   writer.WriteU32(kOle1Version);

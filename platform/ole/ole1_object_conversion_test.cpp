@@ -51,7 +51,7 @@ TEST_F(ObjectTest, NativeCompoundFileIsTheStorage) {
   const StorageTree tree = StorageOf(BeginEmbeddedObject("Excel.Sheet.8", native) + MetafilePicture());
   EXPECT_EQ(*tree.FindStream("Workbook"), "cells");
   EXPECT_EQ(GetClassName(tree), "Excel.Sheet.8");
-  EXPECT_EQ(FindPresentation(tree), kMetafile);
+  EXPECT_EQ(FindObjectPicture(tree), kMetafile);
   EXPECT_TRUE(StorageOf(*StorageToOle1(tree)) == tree);
   EXPECT_FALSE(Ole1ToStorage(*ReadOle1Object(BeginEmbeddedObject("Excel.Sheet.8", native.substr(0, 600)))));
 }

@@ -24,7 +24,7 @@ class EngineTest : public platform::TestFolder {
     const auto take = [](void* user, uint32_t kind, uint32_t, const char* text, uint32_t) -> int32_t {
       auto& into = *static_cast<Outcome*>(user);
       if (kind == QUERYMAP_MESSAGE) into.message = text;
-      if (kind != QUERYMAP_MESSAGE) into.labels += TranslateMap(text, GetEnglishVocabulary()) + ';';
+      if (kind != QUERYMAP_MESSAGE) into.labels += TranslateMap(text, GetEnglishKeywords()) + ';';
       return 1;
     };
     EXPECT_EQ(Tav_EnumQueryMapA(library.binder, take, &outcome), TAV_OK);
@@ -127,7 +127,7 @@ TEST_F(EngineTest, ConvertsQueriesOfVersion31) {
       {"[Level Nothing/a:b]", "5"},
   };
   const auto rewrite = [](tagTAV* tav, const std::string& query) {
-    const ComponentResult answer = QueryText_Translate31To4(tav, query, GetEnglishVocabulary());
+    const ComponentResult answer = QueryText_Translate31To4(tav, query, GetEnglishKeywords());
     return answer.code ? std::to_string(answer.code) : answer.text;
   };
   for (const auto& [older, current] : kCases) EXPECT_EQ(rewrite(library.tav, older), current);
@@ -264,7 +264,7 @@ TEST_F(EngineTest, EngineAcceptsRandomQueriesOrReportsTheirError) {
 
     const std::string inGerman = german.Decode(english.Encode(typed).text).text;
     EXPECT_EQ(WithoutComment(german.Translate(inGerman).text), WithoutComment(server.text)) << inGerman;
-    const ComponentResult rewritten = QueryText_Translate31To4(library.tav, typed, GetEnglishVocabulary());
+    const ComponentResult rewritten = QueryText_Translate31To4(library.tav, typed, GetEnglishKeywords());
     if (rewritten.code == QUERY_OK && outcome.message.empty()) {
       const Outcome same = Ask(english.Translate(rewritten.text).text);
       EXPECT_EQ(same.message + same.hits, outcome.hits) << rewritten.text;

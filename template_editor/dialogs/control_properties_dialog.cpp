@@ -164,7 +164,7 @@ QString InformationOn(const CControl& control) {
 
 void EditControl(QWidget* parent, TemplateEditor& editor, size_t position) {
   const CControl control = editor.GetControls()[position];
-  const ZPOINT origin = editor.GetMetrics().GetOrigin();
+  const ZPOINT origin = editor.GetCoordinateConverter().GetOrigin();
   auto* general = new CGenDlg(control.item.text, InformationOn(control));
   auto* place = new CPositionDlg(editor.GetControlRect(position).Moved(-origin.x, -origin.y));
   auto* align = HasAlignment(control) ? new CTextDlg(control.item.style) : nullptr;

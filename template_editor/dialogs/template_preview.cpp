@@ -24,7 +24,7 @@ void HoldStill(QProgressBar* busy) {
 
 }  // namespace
 
-CoordinateConverter GetCanvasMetrics() {
+CoordinateConverter GetCanvasCoordinateConverter() {
   constexpr int kCaptionHeight = 20;
   return {desk::Font_DialogBaseUnits(desk::Font({.face = "Helv", .size = 8.0 * desk::kPixelsPerInch / 72})),
           kCaptionHeight};

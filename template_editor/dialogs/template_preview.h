@@ -10,7 +10,7 @@ namespace template_editor {
 
 // Returns the size of dialog units in the reader's dialog, and the height of the caption bar that the canvas
 // draws.
-CoordinateConverter GetCanvasMetrics();
+CoordinateConverter GetCanvasCoordinateConverter();
 
 // Creates a control that is only displayed. It ignores the mouse and the keyboard, and can't get the focus.
 QWidget* MakeInertControl(const templates::CDlgItem& item, QWidget* parent);

@@ -72,9 +72,7 @@ class FilledForm {
   const std::vector<RadioButton>& GetRadioButtons() const { return buttons_; }
 
   // Returns the query if readers type text in all fields.
-  std::string GetQuery(const RadioButton& selected) const {
-    return Expand(selected, [](int) { return true; }).query;
-  }
+  std::string GetQuery(const RadioButton& selected) const { return ExpandWithAllFields(selected).query; }
   std::string GetQueryWithout(int field) const {
     return Expand({}, [&](int id) { return id != field; }).query;
   }
@@ -86,16 +84,12 @@ class FilledForm {
   std::vector<int> GetFields() const {
     std::vector<int> fields;
     for (const CDlgItem& item : file_.items)
-      if (IsField(item.id) && Expand(
-                                  {}, [](int) { return true; }, item.id)
-                                  .editedStart)
-        fields.push_back(item.id);
+      if (IsField(item.id) && ExpandWithAllFields({}, item.id).editedStart) fields.push_back(item.id);
     return fields;
   }
   // Reports whether the text of a field is part of an element, as in "[Field City:#E2]".
   bool IsInElement(int field) const {
-    const QueryTemplateExpansion expansion = Expand(
-        {}, [](int) { return true; }, field);
+    const QueryTemplateExpansion expansion = ExpandWithAllFields({}, field);
     const std::string_view before =
         std::string_view(expansion.query).substr(0, expansion.editedStart.value_or(0));
     const size_t bracket = before.find_last_of("[]");
@@ -103,6 +97,10 @@ class FilledForm {
   }
 
  private:
+  QueryTemplateExpansion ExpandWithAllFields(const RadioButton& selected, int editedField = 0) const {
+    const auto isFilled = [](int) { return true; };
+    return Expand(selected, isFilled, editedField);
+  }
   template <typename IsFilled>
   QueryTemplateExpansion Expand(const RadioButton& selected, IsFilled isFilled, int editedField = 0) const {
     const auto getValue = [&](int id) -> ControlValue {

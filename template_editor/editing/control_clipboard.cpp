@@ -92,7 +92,7 @@ std::string CopyControls(const TemplateEditor& editor, std::string_view title) {
   head.WriteU16(static_cast<uint16_t>(selected.size()));
   std::string bytes(head.Get().begin(), head.Get().end());
   for (const size_t position : selected)
-    AppendItem(bytes, Shifted(editor.GetControls()[position].item, editor.GetMetrics(), 1));
+    AppendItem(bytes, Shifted(editor.GetControls()[position].item, editor.GetCoordinateConverter(), 1));
   return bytes;
 }
 
@@ -104,7 +104,7 @@ bool PasteControls(TemplateEditor& editor, std::string_view bytes, std::string_v
   const UndoBlock block = editor.StartUndoBlock();
   bool tookAll = true;
   for (const CDlgItem& copied : clip->items) {
-    CDlgItem item = Shifted(copied, editor.GetMetrics(), -1);
+    CDlgItem item = Shifted(copied, editor.GetCoordinateConverter(), -1);
     if (clip->title == title) {
       item.x = ClampPosition(item.x + kGap);
       item.y = ClampPosition(item.y + item.cy + kGap);

@@ -66,7 +66,8 @@ void MoveTogether(TemplateEditor& editor, UnitSize by) {
 void ArrangeRight(TemplateEditor& editor) {
   constexpr int kGap = 8;
   const ZRECT client = editor.GetDocumentRect();
-  const ZSIZE gap{editor.GetMetrics().ToPixelsX(kGap), editor.GetMetrics().ToPixelsY(kGap)};
+  const ZSIZE gap{editor.GetCoordinateConverter().ToPixelsX(kGap),
+                  editor.GetCoordinateConverter().ToPixelsY(kGap)};
   int y = client.top;
   for (const size_t position : SelectedButtons(editor)) {
     if (IsGroupBox(editor, position)) continue;
@@ -80,7 +81,8 @@ void ArrangeRight(TemplateEditor& editor) {
 void ArrangeBottom(TemplateEditor& editor) {
   constexpr int kGap = 6;
   const ZRECT client = editor.GetDocumentRect();
-  const ZSIZE gap{editor.GetMetrics().ToPixelsX(kGap), editor.GetMetrics().ToPixelsY(kGap)};
+  const ZSIZE gap{editor.GetCoordinateConverter().ToPixelsX(kGap),
+                  editor.GetCoordinateConverter().ToPixelsY(kGap)};
   const std::vector<size_t> buttons = SelectedButtons(editor);
   int width = gap.width;
   for (const size_t position : buttons) width += editor.GetControlRect(position).Width() + gap.width;
@@ -120,7 +122,7 @@ void StepEach(TemplateEditor& editor, UnitSize by, const std::function<UnitRect(
     const ZRECT old = editor.GetControlRect(position);
     if ((by.cx < 0 || by.cy < 0) && (old.Width() <= 1 || old.Height() <= 1)) continue;
     const UnitRect place = editor.GetControls()[position].GetUnitRect(), wanted = step(place);
-    const ZRECT rect = editor.GetMetrics().ToPixels(wanted);
+    const ZRECT rect = editor.GetCoordinateConverter().ToPixels(wanted);
     if (wanted != place && rect.left >= 0 && rect.top >= 0) editor.ProcessToken(CMove{position, wanted});
   }
 }
@@ -139,7 +141,7 @@ bool CanApplyLayout(const TemplateEditor& editor, LayoutCommand command) {
 void ApplyLayout(TemplateEditor& editor, LayoutCommand command) {
   if (!CanApplyLayout(editor, command)) return;
   const UndoBlock block = editor.StartUndoBlock();
-  const CoordinateConverter& metrics = editor.GetMetrics();
+  const CoordinateConverter& metrics = editor.GetCoordinateConverter();
   switch (command) {
     using enum LayoutCommand;
     case kAlignLeft:

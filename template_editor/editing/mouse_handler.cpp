@@ -9,7 +9,7 @@ namespace template_editor {
 
 std::optional<Grid> MouseHandler::GetGrid() const {
   if (!grid.snaps) return {};
-  const CoordinateConverter& metrics = editor_.GetMetrics();
+  const CoordinateConverter& metrics = editor_.GetCoordinateConverter();
   return Grid{metrics.GetOrigin(), {metrics.ToPixelsX(grid.step.cx), metrics.ToPixelsY(grid.step.cy)}};
 }
 
@@ -94,7 +94,7 @@ bool MouseHandler::DoubleClick(ZPOINT point) {
 
 std::vector<CMove> MouseHandler::GetControlMoves(const Drag& drag) const {
   const UnitRect from = editor_.GetControls()[drag.position].GetUnitRect();
-  const UnitRect to = editor_.GetMetrics().ToUnits(from, drag.tracking.GetRect());
+  const UnitRect to = editor_.GetCoordinateConverter().ToUnits(from, drag.tracking.GetRect());
   std::vector<CMove> moves;
   if (to == from) return moves;
   for (const size_t position : editor_.GetSelectedControls()) {
@@ -110,12 +110,12 @@ std::vector<ZRECT> MouseHandler::GetDragFrames() const {
   if (drag_->target != Target::kControl) return {Normalized(drag_->tracking.GetRect())};
   std::vector<ZRECT> frames;
   for (const CMove& move : GetControlMoves(*drag_))
-    frames.push_back(editor_.GetMetrics().ToPixels(move.rect));
+    frames.push_back(editor_.GetCoordinateConverter().ToPixels(move.rect));
   return frames;
 }
 
 ZRECT MouseHandler::GetStatusRect() const {
-  const CoordinateConverter& metrics = editor_.GetMetrics();
+  const CoordinateConverter& metrics = editor_.GetCoordinateConverter();
   const auto primary = editor_.GetPrimaryControl();
   ZRECT rect = primary ? editor_.GetControlRect(*primary) : editor_.GetDocumentRect();
   if (drag_ && drag_->target == Target::kDocument) rect = drag_->tracking.GetRect();

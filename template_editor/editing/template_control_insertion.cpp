@@ -96,7 +96,7 @@ bool IsToolEnabled(const TemplateEditor& editor, Kind kind) {
 bool InsertControl(TemplateEditor& editor, Kind kind, const ZRECT& band) {
   const auto id = GetNextControlID(editor, kind);
   if (!id) return false;
-  CInsert token{GetInsertPosition(editor, kind), BuildDlgItem(editor.GetMetrics(), kind, band)};
+  CInsert token{GetInsertPosition(editor, kind), BuildDlgItem(editor.GetCoordinateConverter(), kind, band)};
   token.item.id = *id;
   if (!editor.ProcessToken(token)) return false;
   editor.Select(token.position);
@@ -107,11 +107,11 @@ bool InsertControl(TemplateEditor& editor, Kind kind) {
   constexpr int16_t kMargin = 8, kStep = 4;  // dialog units
   const templates::KindInfo& info = GetKindInfo(kind);
   const auto placeAt = [&](int16_t x, int16_t y) {
-    return editor.GetMetrics().ToPixels({x, y, info.cx, info.cy});
+    return editor.GetCoordinateConverter().ToPixels({x, y, info.cx, info.cy});
   };
   const auto isFree = [&](const ZRECT& place) {
     const auto isCovered = [&](const CControl& control) {
-      return editor.GetMetrics().ToPixels(control.GetUnitRect()).Intersects(place);
+      return editor.GetCoordinateConverter().ToPixels(control.GetUnitRect()).Intersects(place);
     };
     return std::ranges::none_of(editor.GetControls(), isCovered);
   };

@@ -52,7 +52,7 @@ class TemplateEditor {
 
   // --- Positions on the canvas, in pixels ---
 
-  const CoordinateConverter& GetMetrics() const { return metrics_; }
+  const CoordinateConverter& GetCoordinateConverter() const { return metrics_; }
   ZRECT GetDocumentRect() const;  // the client area of the dialog
   ZRECT GetCaptionRect() const;
   ZRECT GetFrameRect() const;  // the client area and the caption bar, including the line around them

@@ -163,7 +163,9 @@ TEST_F(Stencil, TemplateFromWizardFindsRecords) {
   for (const auto& [words, city, button, hits] : kCases) {
     ExpectDialog(kStoredDialog, [&](ZWND dialog) {
       const QWidget* shown = Find<QWidget>(Canvas(), button);
-      EXPECT_EQ(Find<QWidget>(dialog, button)->geometry().translated(ToQt(Edited().GetMetrics().GetOrigin())),
+      EXPECT_EQ(Find<QWidget>(dialog, button)
+                    ->geometry()
+                    .translated(ToQt(Edited().GetCoordinateConverter().GetOrigin())),
                 shown->geometry());
       TypeInto(dialog, 100, words), TypeInto(dialog, 101, city), ClickControl(dialog, button);
       ClickControl(dialog, kIdOk);
@@ -247,7 +249,7 @@ TEST_F(Stencil, ReportsInvalidFiles) {
 TEST_F(Stencil, OpensDamagedFilesWithoutCrashing) {
   const auto make = [](std::optional<WizardChoices> choices) {
     return std::make_unique<CStencilDoc>(
-        GetCanvasMetrics(), [](const std::string&) {}, choices);
+        GetCanvasCoordinateConverter(), [](const std::string&) {}, choices);
   };
   const auto first = make(WizardChoices{"Find", "#E1 and oak", "[Group G]", {Kind::kHelp}});
   ASSERT_TRUE(first->OnNewDocument() && first->OnSaveDocument("file.tem"));

@@ -109,7 +109,7 @@ void Canvas::UpdateOverlay() {
 
 // Updates the widgets on the canvas. Existing widgets are reused for controls that look the same.
 void Canvas::UpdateControls() {
-  const CoordinateConverter& metrics = editor_.GetMetrics();
+  const CoordinateConverter& metrics = editor_.GetCoordinateConverter();
   std::vector<ShownControl> spare = std::exchange(shown_, {});
   bool isReordered = false, followsRadio = false;
   for (const CControl& control : editor_.GetControls()) {

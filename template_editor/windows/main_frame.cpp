@@ -62,7 +62,7 @@ CMainFrame::CMainFrame() : MainWindow(kStencil) {
 
 std::unique_ptr<CStencilDoc> CMainFrame::MakeTemplate(std::optional<WizardChoices> choices) {
   const auto tell = [this](const std::string& message) { ShowOpenError(message); };
-  return std::make_unique<CStencilDoc>(GetCanvasMetrics(), tell, std::move(choices));
+  return std::make_unique<CStencilDoc>(GetCanvasCoordinateConverter(), tell, std::move(choices));
 }
 
 QWidget* CMainFrame::MakeView(DocumentBase& document) {

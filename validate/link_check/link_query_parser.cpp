@@ -54,7 +54,7 @@ void ValidateQuery31(std::string_view typedQuery, const query::LocalizedKeywords
 
 LinkQueryParser::LinkQueryParser(uint32_t locale)
     : components_(locale),
-      vocabulary_(query::LocalizedKeywords::Load(locale).value_or(query::GetEnglishVocabulary())) {}
+      vocabulary_(query::LocalizedKeywords::Load(locale).value_or(query::GetEnglishKeywords())) {}
 
 query::ComponentResult LinkQueryParser::TavFlt_Translate(std::string_view typedQuery) {
   query::ComponentResult answer = components_.Translate(typedQuery);

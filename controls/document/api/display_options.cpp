@@ -174,14 +174,15 @@ uint32_t Document_GetWallpaperOptions(ZWND window) {
 int32_t Document_SetWallpaperObjectNameA(ZWND window, const char* name) {
   return CallDocument(window, [&](DocumentWindow& document) {
     document.Repaint();
-    return controls::Wallpaper_SetObjectName(document.GetBinding().Infobase(), name,
+    return controls::Wallpaper_SetObjectName(document.GetInfobaseConnection().Infobase(), name,
                                              &document.GetWallpaper());
   });
 }
 
 int32_t Document_GetWallpaperObjectNameA(ZWND window, char* name) {
   return CallDocument(window, [&](DocumentWindow& document) {
-    return controls::Wallpaper_GetObjectName(document.GetBinding().Infobase(), document.GetWallpaper(), name);
+    return controls::Wallpaper_GetObjectName(document.GetInfobaseConnection().Infobase(),
+                                             document.GetWallpaper(), name);
   });
 }
 

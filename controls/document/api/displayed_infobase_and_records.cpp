@@ -37,7 +37,8 @@ int32_t Document_SetInfobase(ZWND window, tagTAV* infobase) {
 }
 
 tagTAV* Document_GetInfobase(ZWND window) {
-  return GetFromDocument(window, [](DocumentWindow& document) { return document.GetBinding().Infobase(); });
+  return GetFromDocument(
+      window, [](DocumentWindow& document) { return document.GetInfobaseConnection().Infobase(); });
 }
 
 int32_t Document_SetBinderPage(ZWND window, tagTAVPAGE* page) {
@@ -47,28 +48,31 @@ int32_t Document_SetBinderPage(ZWND window, tagTAVPAGE* page) {
 }
 
 tagTAVPAGE* Document_GetBinderPage(ZWND window) {
-  return GetFromDocument(window, [](DocumentWindow& document) { return document.GetBinding().Page(); });
+  return GetFromDocument(window,
+                         [](DocumentWindow& document) { return document.GetInfobaseConnection().Page(); });
 }
 
 uint32_t Document_GetBinderPageDescriptionA(ZWND window, uint32_t size, char* buffer) {
   return GetFromDocument(window, [&](DocumentWindow& document) {
-    const std::string description = MakePageDescription(document.GetBinding().ViewMode());
+    const std::string description = MakePageDescription(document.GetInfobaseConnection().ViewMode());
     if (buffer && size > 0) buffer[description.copy(buffer, size - 1)] = 0;
     return static_cast<uint32_t>(description.size() + 1);
   });
 }
 
 uint32_t Document_GetViewRecords(ZWND window) {
-  return GetFromDocument(window, [](DocumentWindow& document) { return document.GetBinding().ViewMode(); });
+  return GetFromDocument(
+      window, [](DocumentWindow& document) { return document.GetInfobaseConnection().ViewMode(); });
 }
 
 int32_t Document_SetViewRecords(ZWND window, uint32_t mode) {
-  return UpdateView(window, [&](DocumentWindow& document) { document.GetBinding().SetViewMode(mode); });
+  return UpdateView(window,
+                    [&](DocumentWindow& document) { document.GetInfobaseConnection().SetViewMode(mode); });
 }
 
 int32_t Document_Refresh(ZWND window) {
   return UpdateView(window, [](DocumentWindow& document) {
-    tagTAV* const infobase = document.GetBinding().Infobase();
+    tagTAV* const infobase = document.GetInfobaseConnection().Infobase();
     if (infobase) controls::CheckLibraryCode(StoreManagerError(Tav_RefreshInfobase(infobase)));
   });
 }
@@ -106,9 +110,9 @@ int32_t Document_IsRecordDirty(ZWND window) {
 
 int32_t Document_SetTxr(ZWND window, tagTAVREAD* reader) {
   return UpdateView(window, [&](DocumentWindow& document) {
-    document.GetEditor().GetStore().Flush();
+    document.GetEditor().GetRecordWriter().Flush();
     Record record = ReadStoredText(reader);
-    document.GetBinding().UnbindPage();
+    document.GetInfobaseConnection().UnbindPage();
     document.GetView().ShowSingleRecord(std::move(record));
   });
 }

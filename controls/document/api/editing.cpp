@@ -44,7 +44,7 @@ int32_t Document_Flush(ZWND window) {
 
 int32_t Document_GetConflictA(ZWND window, char* excerpt, uint32_t size) {
   return GetFromDocument(window, [&](DocumentWindow& document) {
-    const LoadedRecord* const record = document.GetEditor().GetStore().FindConflictingRecord();
+    const LoadedRecord* const record = document.GetEditor().GetRecordWriter().FindConflictingRecord();
     if (record && size > 0) {
       std::string text = SearchableText(record->layout).Text();
       text.pop_back();
@@ -124,11 +124,11 @@ int32_t Document_InsertPicture(ZWND window, const tagTAVID* object, const tagTAV
 
 int32_t Document_InsertObject(ZWND window, const tagOLEREQUEST* request, const tagTAVXPICTURE* picture) {
   return CallDocument(window, [&](DocumentWindow& document) {
-    document.InsertNewObject(UndoKind::kInsertObject, picture,
-                             [&](tagCLIENT* client, tagTAVID* id, auto* object) {
-                               return controls::ObjMgr_CreateOleObject(
-                                   window, client, document.GetBinding().Infobase(), *request, id, object);
-                             });
+    document.InsertNewObject(
+        UndoKind::kInsertObject, picture, [&](tagCLIENT* client, tagTAVID* id, auto* object) {
+          return controls::ObjMgr_CreateOleObject(window, client, document.GetInfobaseConnection().Infobase(),
+                                                  *request, id, object);
+        });
   });
 }
 
@@ -148,7 +148,7 @@ int32_t Document_SetPicture(ZWND window, const tagTAVXPICTURE* picture) {
 int32_t Document_UpdateLinks(ZWND window) {
   return GetFromDocument(window, [&](DocumentWindow& document) {
     const ObjectPtr object = document.SelectedObject();
-    return controls::ObjMgr_UpdateLinks(window, document.GetBinding().Infobase(),
+    return controls::ObjMgr_UpdateLinks(window, document.GetInfobaseConnection().Infobase(),
                                         object ? &object->id : nullptr);
   });
 }

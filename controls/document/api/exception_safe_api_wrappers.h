@@ -58,8 +58,8 @@ inline int32_t EditDocument(ZWND window, Right right, const std::function<void(E
 }
 
 inline tagTAVPAGE* GetRequiredPage(DocumentWindow& document) {
-  if (!document.GetBinding().Page()) controls::Fail(ZRCTRL_NO_DATA, msg::kNoRecordsShown);
-  return document.GetBinding().Page();
+  if (!document.GetInfobaseConnection().Page()) controls::Fail(ZRCTRL_NO_DATA, msg::kNoRecordsShown);
+  return document.GetInfobaseConnection().Page();
 }
 
 }  // namespace document

@@ -130,7 +130,7 @@ int32_t Document_ClearAllTagRecords(ZWND window) {
     tagTAVPAGE* const page = GetRequiredPage(document);
     const std::string description = GetPageDescription(page);
     controls::Check(Tav_ChangePageA(page, "[include:[tagged]]"));
-    document.GetBinding().MarkRecordsOutdated();
+    document.GetInfobaseConnection().MarkRecordsOutdated();
     const int32_t untagged = Tav_TagRecord(page, 0, 0, DOCUMENT_END);
     const int32_t code = untagged == TAV_END_OF_DATA ? ZRCTRL_OK : controls::Ctl_SetManagerError(untagged);
     controls::Check(Tav_ChangePageA(page, description.c_str()));

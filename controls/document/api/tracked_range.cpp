@@ -38,6 +38,7 @@ int32_t Document_AddRecordBeside(ZWND window, const tagDOCUMENTPLACE* place, tag
   return UpdateView(window, [&](DocumentWindow& document) {
     GetRequiredPage(document);
     document.CheckEditable(Right::kWrite);
-    document.GetEditor().GetStore().AddRecordAfter(ReadStoredText(text), place->first.id, place->index);
+    document.GetEditor().GetRecordWriter().AddRecordAfter(ReadStoredText(text), place->first.id,
+                                                          place->index);
   });
 }

@@ -207,7 +207,7 @@ void PasteFormattedText(Editor& editor, std::string_view data, bool isFromOpenIn
   const bool hasSameId = content.source == target;
   // `StyleAndFieldIdRemapper` checks whether the infobase contains any text, so unwritten changes must be
   // written first.
-  if (!hasSameId) editor.GetStore().Flush();
+  if (!hasSameId) editor.GetRecordWriter().Flush();
   const StyleAndFieldIdRemapper ids(editor.Infobase(), content.definitions,
                                     !hasSameId           ? StyleAndFieldIdRemapper::Source::kOther
                                     : isFromOpenInfobase ? StyleAndFieldIdRemapper::Source::kSame

@@ -18,7 +18,7 @@ CutRecords& CutRecords::Last() {
 
 std::string CutRecords::GetInfobasePath(Editor& editor) {
   char place[TAV_PATH_SIZE] = "", master[TAV_PATH_SIZE] = "";
-  if (!editor.Records().Page() || !editor.GetStore().ShowsAllRecords()) return {};
+  if (!editor.Records().Page() || !editor.GetRecordWriter().ShowsAllRecords()) return {};
   if (Tav_GetMasterUILA(editor.Infobase(), master) == TAV_OK && *master) return {};
   return Tav_GetUILA(editor.Infobase(), place) == TAV_OK ? place : "";
 }

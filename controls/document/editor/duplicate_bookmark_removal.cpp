@@ -48,7 +48,7 @@ void RemoveDuplicateMarks(Editor& editor, Fragment& fragment) {
   if (std::ranges::none_of(fragment, HasNamedMarks)) return;
   // If some changed records can't be written, the lookup would miss their marks. In this case, keep all marks
   // in the fragment, because a duplicate mark is better than a lost one.
-  if (controls::Guarded([&] { editor.GetStore().Flush(); }) != ZRCTRL_OK) return;
+  if (controls::Guarded([&] { editor.GetRecordWriter().Flush(); }) != ZRCTRL_OK) return;
   ExistingMarks existing(editor);
   const auto exists = [&](const Mark& mark) { return existing.Has(mark); };
   for (Record& record : fragment) {

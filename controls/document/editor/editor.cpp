@@ -125,7 +125,7 @@ void Editor::SetRecord(uint32_t index, Record record) {
   LoadedRecord& loaded = Records().SetRecord(index, std::move(record));
   loaded.isModified = true;
   loaded.hasFailed = false;
-  store_.GetLocalEdits().Note(loaded.layout.Text());
+  store_.GetVersionTracker().Note(loaded.layout.Text());
   ++editCount_;
 }
 
@@ -141,7 +141,7 @@ AdjacentRecords Editor::GetLockedRecords(const Replacement& replacement) {
     progress_.BeginStep();
     Record record = Records().GetRecordCopy(index);
     CheckReadable(record);
-    store_.GetLocalEdits().TrackOutdatedEdit(record);
+    store_.GetVersionTracker().TrackOutdatedEdit(record);
     records.Add(std::move(record));
   }
   // If other users' changes were loaded in the meantime, the indexes may now refer to records that aren't
@@ -251,7 +251,7 @@ void Editor::ChangeRecords(uint32_t first, uint32_t last, const RestylingChange&
       loaded->isLocked = true;
       Restyled& record = changedRecords.emplace_back(index, loaded->layout.Text());
       CheckReadable(record.before);
-      store_.GetLocalEdits().TrackOutdatedEdit(record.before);
+      store_.GetVersionTracker().TrackOutdatedEdit(record.before);
       if (Record changed = change(record.before, record); !IsSame(changed, record.before)) {
         record.isChanged = true;
         SetRecord(at, std::move(changed));
@@ -296,7 +296,7 @@ void Editor::ChangeRecordWithoutUndo(uint32_t recordIndex,
 // removed yet: locking a record loads its latest text even before this window is notified of the other user's
 // save.
 void Editor::CheckUnchangedByOthers(const Step& step) {
-  if (store_.GetLocalEdits().LastTrackedOutdatedEdit() >= step.edit)
+  if (store_.GetVersionTracker().LastTrackedOutdatedEdit() >= step.edit)
     controls::Fail(ZRCTRL_REFUSED, msg::kChangedByOtherUser);
 }
 

@@ -27,9 +27,9 @@ class Editor {
 
   DocumentViewModel& GetView() { return view_; }
   LoadedRecords& Records() { return view_.Records(); }
-  LockingRecordWriter& GetStore() { return store_; }
+  LockingRecordWriter& GetRecordWriter() { return store_; }
   UndoSteps& GetUndoSteps() { return steps_; }
-  const NewlyTypedTextDetector& GetLastTyping() const { return lastTyping_; }
+  const NewlyTypedTextDetector& GetNewlyTypedTextDetector() const { return lastTyping_; }
   EditorHost& GetHost() { return host_; }
   CommandProgress& GetProgress() { return progress_; }
   tagTAV* Infobase() { return view_.GetTypesetter().GetSettings().infobase; }

@@ -120,7 +120,7 @@ class LockingRecordWriter {
   // Returns how many times this window has created or deleted records. The page doesn't report these changes
   // to the window.
   uint64_t PageChangeCount() const { return pageChangeCount_; }
-  RecordVersionTracker& GetLocalEdits() { return localEdits_; }
+  RecordVersionTracker& GetVersionTracker() { return localEdits_; }
 
  private:
   LoadedRecords& Records() { return view_.Records(); }

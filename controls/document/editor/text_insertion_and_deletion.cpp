@@ -87,7 +87,8 @@ void DeleteRange(Editor& editor, Position from, Position to, bool isInCell, Dele
   // if the page may hide records between the two. A heading keeps its level if text or a subheading below it
   // is added to it.
   const bool isFirstLeft = from.record != to.record && from.offset > 0 && to.offset + 1 == tail.Length();
-  const bool keepsFirstId = isFirstLeft && editor.Records().Page() && editor.GetStore().ShowsAllRecords();
+  const bool keepsFirstId =
+      isFirstLeft && editor.Records().Page() && editor.GetRecordWriter().ShowsAllRecords();
   Record rest{.id = keepsFirstId ? editor.Records().Text(from.record).id : tail.id};
   rest.blocks.Append({std::move(end)});
   Replacement replacement{from, to, isInCell, {std::move(rest)}};
@@ -149,7 +150,7 @@ void DeleteCharacter(Editor& editor, Position at) {
   const bool isInCell = place.cell;
   if (isInCell && next.offset == place.CellEnd()) Fail(ZRCTRL_FAILED, msg::kCannotDeleteCellEnd);
   if (place.run->isHit) {
-    editor.GetStore().Lock(at.record, next.record);
+    editor.GetRecordWriter().Lock(at.record, next.record);
     RemoveHitHighlighting(editor, at.record, place);
   }
   DeleteRange(editor, at, next, isInCell, DeletionKind::kDelete);
@@ -164,9 +165,9 @@ Replacement MakeReplacementAtCaret(Editor& editor, Fragment fragment) {
   const bool isAtStart = caret.offset == 0, isAtEnd = caret.offset + 1 == record.Length();
   for (Record& piece : fragment) piece.isTagged = false;
   const bool isEmptyBelow = isAtStart && isAtEnd && fragment.back().Length() == 1;
-  const bool isBelow =
-      isAtEnd ? isEmptyBelow && !IsNone(fragment.front().id)
-              : fragment.size() > 1 && editor.GetLastTyping().IsNewTextAbove(record, 0, caret.offset);
+  const bool isBelow = isAtEnd ? isEmptyBelow && !IsNone(fragment.front().id)
+                               : fragment.size() > 1 && editor.GetNewlyTypedTextDetector().IsNewTextAbove(
+                                                            record, 0, caret.offset);
   // If a record of the fragment is joined with text before or after the caret, it becomes a different record,
   // so it can't keep its own ID.
   if (!isAtStart) fragment.front().id = {};
@@ -197,7 +198,7 @@ bool KeepNoteBefore(Editor& editor, const Record& record, const TextLocation& pl
   const TextPieceList<Block>& blocks = fragment.front().blocks;
   const bool endsParagraph = fragment.size() > 1 || blocks.size() > 1;
   if (!endsParagraph || !place.paragraph->note || place.offset == place.paragraphStart || blocks[0].table ||
-      blocks[0].paragraph->note || editor.GetLastTyping().IsNewTextAboveNote(record, place))
+      blocks[0].paragraph->note || editor.GetNewlyTypedTextDetector().IsNewTextAboveNote(record, place))
     return false;
   const auto addNote = [&](const ParagraphPtr& paragraph, uint32_t) {
     auto changed = std::make_shared<Paragraph>(*paragraph);
@@ -250,7 +251,7 @@ class LevelKeeper {
   // a different one, so the caret stays.
   void PlaceCaret(Editor& editor) const {
     const uint32_t next = editor.GetView().GetSelection().caret.record;
-    if (!addsEnd_ || next == 0 || !editor.GetStore().ShowsAllRecords()) return;
+    if (!addsEnd_ || next == 0 || !editor.GetRecordWriter().ShowsAllRecords()) return;
     editor.GetView().MoveCaret({next - 1, editor.Records().Text(next - 1).Length() - 1}, false);
   }
 
@@ -365,7 +366,7 @@ Run PrepareTyping(Editor& editor) {
   DocumentViewModel& view = editor.GetView();
   DeleteSelection(editor, DeletionKind::kReplace);
   const uint32_t record = view.GetSelection().caret.record;
-  editor.GetStore().Lock(record, record, view.HasTypingRun());
+  editor.GetRecordWriter().Lock(record, record, view.HasTypingRun());
   CheckTypingItemsExist(editor);
   RemoveHitHighlighting(editor, record, GetReportedLocation(view.Records(), view.GetSelection()));
   return GetTypingRun(view);
@@ -422,7 +423,7 @@ void InsertText(Editor& editor, std::string_view text, UndoKind undoKind) {
   // If a break splits the paragraph, the note stays with the first part. But if the first part was just typed
   // above the text to which the note belongs, the note stays with that text.
   const bool takesNote = place.offset > place.paragraphStart && std::ranges::any_of(text, IsBreak) &&
-                         !editor.GetLastTyping().IsNewTextAboveNote(record, place);
+                         !editor.GetNewlyTypedTextDetector().IsNewTextAboveNote(record, place);
   TypedText typed(record, place, run, takesNote);
   while (!text.empty()) {
     const auto count = static_cast<size_t>(std::ranges::find_if_not(text, IsInLine) - text.begin());

@@ -176,7 +176,7 @@ void SelectTrackedRange(Editor& editor, const TrackedRange& range) {
   const auto find = [&](const Record& before, CharacterRange wanted) {
     const bool isOnlyRecord = !records.Page() || (IsNone(before.id) && records.IsEmptyPage());
     const std::optional<uint32_t> index =
-        isOnlyRecord ? std::optional(0u) : editor.GetStore().FindIndex(before.id);
+        isOnlyRecord ? std::optional(0u) : editor.GetRecordWriter().FindIndex(before.id);
     if (!index) controls::Fail(ZRCTRL_NO_DATA, msg::kPlaceIsGone);
     const Record& now = records.Text(*index);
     if (now.id != before.id) throw PageChangedError();

@@ -49,13 +49,13 @@ void UndoSteps::SetMaxCommandCount(uint32_t maxCount) {
 
 void UndoSteps::BeginEdit() {
   RemoveOutdatedSteps();
-  store_.GetLocalEdits().BeginEdit();
+  store_.GetVersionTracker().BeginEdit();
 }
 
 void UndoSteps::Push(Step step) {
   if (MergeTyping(step)) return;
   step.command = command_;
-  step.edit = store_.GetLocalEdits().EditNumber();
+  step.edit = store_.GetVersionTracker().EditNumber();
   step.saves = hitChanges_;
   step.hits = HitChangeCount();
   const auto idAt = [&](uint32_t index) {
@@ -94,7 +94,7 @@ bool UndoSteps::MergeTyping(const Step& step) {
   last.headingsAfter = step.headingsAfter;
   last.replacement->to = to;
   last.typedAt = step.typedAt;
-  last.edit = store_.GetLocalEdits().EditNumber();
+  last.edit = store_.GetVersionTracker().EditNumber();
   return true;
 }
 
@@ -150,7 +150,7 @@ void UndoSteps::RemoveOutdatedSteps() {
     return;
   }
   if (controls::Guarded([&] { Check(); }) != ZRCTRL_OK) steps_.clear();
-  if (steps_.empty() && !IsInCommand()) store_.GetLocalEdits().ForgetSavedEdits();
+  if (steps_.empty() && !IsInCommand()) store_.GetVersionTracker().ForgetSavedEdits();
 }
 
 void UndoSteps::Check() {
@@ -168,12 +168,12 @@ void UndoSteps::Check() {
     // Reading the versions of records may load further changes, so the loop checks again.
     RemoveStepsChangedByOthers();
   }
-  if (store_.GetLocalEdits().LastTrackedOutdatedEdit() > 0) RemoveStepsChangedByOthers();
+  if (store_.GetVersionTracker().LastTrackedOutdatedEdit() > 0) RemoveStepsChangedByOthers();
   if (!steps_.empty() && MayNewestStepHaveMoved()) UpdatePositions();
 }
 
 void UndoSteps::RemoveStepsChangedByOthers() {
-  const uint64_t outdated = store_.GetLocalEdits().FindLastOutdatedEdit(
+  const uint64_t outdated = store_.GetVersionTracker().FindLastOutdatedEdit(
       [this](const tagTAVID& id) { return store_.FindVersion(id); });
   std::erase_if(steps_, [&](const Step& step) { return step.edit <= outdated; });
 }

@@ -28,9 +28,9 @@ class Columns {
       : printer_(printer),
         count_(static_cast<int32_t>(document.GetOptions().print.columns)),
         nextNumber_(firstPage),
-        pages_(document.GetBinding().Infobase(), document.GetBinding().Page(), printer,
+        pages_(document.GetInfobaseConnection().Infobase(), document.GetInfobaseConnection().Page(), printer,
                document.GetOptions().pageMargins, firstPage, document.GetOptions().print),
-        paper_(document, document.GetBinding().Page(), printer, firstPage),
+        paper_(document, document.GetInfobaseConnection().Page(), printer, firstPage),
         margin_(common::MulDiv(Document_GetMargin(document.Window()), desk::Draw_Resolution(printer),
                                kScreenResolution)),
         body_(pages_.MeasureBody()) {
@@ -223,10 +223,10 @@ class PrintJob {
  public:
   PrintJob(DocumentWindow& document, ZDC printer, uint32_t firstPage, std::function<bool(uint32_t)> progress)
       : document_(document),
-        infobase_(document.GetBinding().Infobase()),
-        page_(document.GetBinding().Page()),
-        mode_(document.GetBinding().ViewMode()),
-        pageChanges_(document.GetEditor().GetStore().PageChangeCount()),
+        infobase_(document.GetInfobaseConnection().Infobase()),
+        page_(document.GetInfobaseConnection().Page()),
+        mode_(document.GetInfobaseConnection().ViewMode()),
+        pageChanges_(document.GetEditor().GetRecordWriter().PageChangeCount()),
         options_(document.GetOptions().print),
         columns_(document, printer, firstPage),
         progress_(std::move(progress)) {}
@@ -269,10 +269,10 @@ class PrintJob {
   // it may process events, and these may change anything. Throws if the records to print have changed.
   bool ReportProgress() {
     if (!progress_(percent_)) return false;
-    const InfobaseConnection& binding = document_.GetBinding();
+    const InfobaseConnection& binding = document_.GetInfobaseConnection();
     if (hasOtherRecords_ || !desk::Wnd_Exists(document_.Window()) || binding.Infobase() != infobase_ ||
         binding.Page() != page_ || binding.ViewMode() != mode_ ||
-        document_.GetEditor().GetStore().PageChangeCount() != pageChanges_)
+        document_.GetEditor().GetRecordWriter().PageChangeCount() != pageChanges_)
       controls::Fail(ZRCTRL_FAILED, msg::kRecordsHaveChanged);
     return true;
   }
@@ -301,7 +301,7 @@ int32_t Document_Print(ZWND window, ZDC printer, uint32_t firstPage, uint32_t fi
   return CallDocument(window, [&](DocumentWindow& document) {
     PrintJob job(document, printer, firstPage,
                  [&](uint32_t percent) { return !progress || progress(user, percent, 0); });
-    document.GetEditor().GetStore().Flush();
+    document.GetEditor().GetRecordWriter().Flush();
     const uint32_t count = document.GetView().Records().Count();
     const auto clampToText = [count](Position position) {
       return position.record < count ? position : Position{count - 1, DOCUMENT_END};

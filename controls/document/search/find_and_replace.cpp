@@ -25,7 +25,7 @@ class Pattern {
   // Returns the index of the next match. The match may start before the current position of the search if it
   // ends after that position, but it never overlaps text that the search has already replaced.
   size_t FirstIn(const TextSearch& scan) const {
-    return FirstIn(scan.GetVisibleText(),
+    return FirstIn(scan.GetSearchableText(),
                    std::max(scan.textIndex - std::min(scan.textIndex, Length() - 1), scan.correctedEnd));
   }
 
@@ -64,7 +64,7 @@ void ReplaceAll(TextSearch& scan, const Pattern& pattern, const std::string& rep
         std::vector<SearchableText::Correction> corrections;
         const std::string_view text = scan.Text();
         for (size_t at = pattern.FirstIn(scan); at != text.npos;
-             at = pattern.FirstIn(scan.GetVisibleText(), at + pattern.Length())) {
+             at = pattern.FirstIn(scan.GetSearchableText(), at + pattern.Length())) {
           corrections.push_back(
               {at, at + pattern.Length(),
                keepsCase ? MatchCase(text.substr(at, pattern.Length()), replacement) : replacement});

@@ -51,7 +51,7 @@ class SpellingCheck {
   // Checks the words of the record until one is rejected.
   void CheckRecord() {
     while (const std::optional<Word> word =
-               found_ ? std::nullopt : NextWord(scan_.GetVisibleText(), scan_.textIndex)) {
+               found_ ? std::nullopt : NextWord(scan_.GetSearchableText(), scan_.textIndex)) {
       scan_.textIndex = word->from;
       const std::string text = scan_.Text().substr(word->from, word->to - word->from);
       const bool isSkipped = text.size() >= DOCUMENT_MAX_FIND_TEXT ||

@@ -25,7 +25,7 @@ TextSearch::TextSearch(Editor& editor, std::function<bool()> windowExists, DOCUM
       stop_(stop),
       user_(user),
       canRevert_(canRevert),
-      before_(editor.GetStore().BeginEdit()),
+      before_(editor.GetRecordWriter().BeginEdit()),
       textsShown_(GetView().ShownTextCount()) {
   if (editor_.TrackedPosition()) trackedOffsetBefore_ = editor_.TrackedPosition()->caretOffset;
   editor_.ReplacementCount() = 0;
@@ -51,7 +51,7 @@ bool TextSearch::MoveToNextRecord() {
   textIndex = Text().size() - 1;
   hasReachedEnd_ = index_ + 1 >= editor_.Records().Count();
   if (hasReachedEnd_) return false;
-  editor_.GetStore().Write(editor_.Records().Get(index_));
+  editor_.GetRecordWriter().Write(editor_.Records().Get(index_));
   if (IsLastCorrected()) versions_.back() = editor_.Records().Text(index_).version;
   if (index_ % kRecordsBetweenPrunes == 0) GetView().FreeUnusedRecords();
   ResumeAfterCallback();
@@ -137,7 +137,7 @@ void TextSearch::CorrectSelection(const std::string& text, bool keepCase) {
 }
 
 void TextSearch::RevertCorrections() {
-  LockingRecordWriter& store = editor_.GetStore();
+  LockingRecordWriter& store = editor_.GetRecordWriter();
   const size_t all = versions_.size();
   const uint32_t progress = editor_.SearchProgress();
   std::optional<common::CException> failure;

@@ -18,7 +18,7 @@ class TextSearch {
   TextSearch(Editor& editor, std::function<bool()> windowExists, DOCUMENTSTOPPROC stop, void* user,
              bool canRevert = false);
 
-  const SearchableText& GetVisibleText() const { return *visibleText_; }
+  const SearchableText& GetSearchableText() const { return *visibleText_; }
   const std::string& Text() const { return visibleText_->Text(); }
   // `textIndex` is the current position of the search in `Text()`. `correctedEnd` is the end of the last
   // replacement in this record.

@@ -31,7 +31,7 @@ DocumentWindow::DocumentWindow(ZWND window)
       objects_(std::bind_front(&DocumentWindow::OnObjectEvent, this)),
       binding_(
           view_, objects_, [window] { Wnd_Post(window, kApplyChangesMessage); },
-          [this] { editor_.GetStore().UpdateAfterSave(); }) {}
+          [this] { editor_.GetRecordWriter().UpdateAfterSave(); }) {}
 
 // Reports failures to the host, because the senders of messages don't check their results.
 intptr_t DocumentWindow::HandleMessage(uint32_t message, uintptr_t wparam, intptr_t lparam) {
@@ -211,11 +211,11 @@ void DocumentWindow::GetHost(DOCUMENTEVENTPROC* proc, void** user) const {
 
 void DocumentWindow::Bind(tagTAV* infobase, tagTAVPAGE* page) {
   if (infobase)
-    editor_.GetStore().Flush();
+    editor_.GetRecordWriter().Flush();
   else
     WriteBeforeUnloading();
   ReleaseLocks();
-  if (infobase != binding_.Infobase()) editor_.GetStore().GetLocalEdits() = {};
+  if (infobase != binding_.Infobase()) editor_.GetRecordWriter().GetVersionTracker() = {};
   if (binding_.Infobase()) controls::Wallpaper_Free(&wallpaper_);
   binding_.Bind(infobase, page);
   if (!infobase) return;

@@ -60,7 +60,7 @@ class DocumentWindow : public controls::Control, private ContentProvider, privat
   void Navigate(const std::function<void()>& work);
 
   DocumentViewModel& GetView() { return view_; }
-  InfobaseConnection& GetBinding() { return binding_; }
+  InfobaseConnection& GetInfobaseConnection() { return binding_; }
   Editor& GetEditor() { return editor_; }
   Options& GetOptions() { return options_; }
   controls::Wallpaper& GetWallpaper() { return wallpaper_; }

@@ -142,7 +142,7 @@ void DocumentWindow::PaintEmptyHint(ZDC surface) {
   constexpr int32_t kGap = 4;
   constexpr ZCOLOR kHintColor = Rgb(110, 110, 110);
   const std::optional<ZRECT> caret = view_.CaretRect();
-  if (!caret || !CanType() || !editor_.GetStore().ShowsAllRecords()) return;
+  if (!caret || !CanType() || !editor_.GetRecordWriter().ShowsAllRecords()) return;
   const ZRECT line{caret->right + kGap, caret->top, view_.GetViewport().Size().width, caret->bottom};
   const Font font = Font().WithSize(Font().Size() * zoom_ / 100);
   Draw_Label(surface, font, line, controls::Ctl_Text(msg::kTypeHere), kHintColor, kEllipsis);

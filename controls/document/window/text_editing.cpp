@@ -51,7 +51,7 @@ void DocumentWindow::Edit(Right right, const std::function<void(Editor&)>& work)
 
 void DocumentWindow::Flush() {
   UpdateView([this] {
-    editor_.GetStore().Flush();
+    editor_.GetRecordWriter().Flush();
     ReleaseLocks();
   });
 }
@@ -59,24 +59,24 @@ void DocumentWindow::Flush() {
 // Failures are reported to the host by a posted message, because the host may show a message box, which must
 // not happen in the middle of another command.
 void DocumentWindow::WriteChangedRecords(const LoadedRecord* except) {
-  std::optional<common::CException> failure = editor_.GetStore().TryWriteChangedRecords(except);
+  std::optional<common::CException> failure = editor_.GetRecordWriter().TryWriteChangedRecords(except);
   if (!failure || unreportedFailure_) return;
   unreportedFailure_ = std::move(failure);
   desk::Wnd_Post(Window(), kReportFailureMessage);
 }
 
 void DocumentWindow::WriteBeforeUnloading() {
-  editor_.GetStore().ForgetWriteFailures();
+  editor_.GetRecordWriter().ForgetWriteFailures();
   WriteChangedRecords();
 }
 
 void DocumentWindow::ReleaseLocks() {
-  if (!editor_.IsRunning()) editor_.GetStore().ReleaseLocks();
+  if (!editor_.IsRunning()) editor_.GetRecordWriter().ReleaseLocks();
 }
 
 void DocumentWindow::ResolveConflict(bool keepOwnText) {
   UpdateView([&] {
-    LockingRecordWriter& store = editor_.GetStore();
+    LockingRecordWriter& store = editor_.GetRecordWriter();
     LoadedRecord* const record = store.FindConflictingRecord();
     if (!record) return;
     if (keepOwnText)
@@ -94,7 +94,7 @@ void DocumentWindow::ReportFailure() {
 
 void DocumentWindow::WriteInIdle() {
   LoadedRecord* const atCaret = view_.Records().Find(view_.GetSelection().caret.record);
-  WriteChangedRecords(atCaret && editor_.GetStore().MatchesStoredText(*atCaret) ? nullptr : atCaret);
+  WriteChangedRecords(atCaret && editor_.GetRecordWriter().MatchesStoredText(*atCaret) ? nullptr : atCaret);
   ReleaseLocks();
 }
 

@@ -8,8 +8,8 @@
 
 namespace storage {
 
-ChangedRecordSets& GetLocalSets(CTransaction& transaction) {
-  return static_cast<ItemTransactionCallbacks*>(transaction.GetServices())->GetSets();
+ChangedRecordSets& GetChangedRecordSets(CTransaction& transaction) {
+  return static_cast<ItemTransactionCallbacks*>(transaction.GetCallbacks())->GetSets();
 }
 
 std::shared_ptr<const Set> ChangedRecordSets::Get(LocalSet setKind) {
@@ -118,7 +118,7 @@ namespace {
 // positions to the master (LocalSet::kReturnedToMaster). `includesMaster` decides for each transaction
 // whether its masters are included.
 Set GetLogical(CTransaction& top, LocalSet own, LocalSet removed, bool (*includesMaster)(CTransaction&)) {
-  ChangedRecordSets& sets = GetLocalSets(top);
+  ChangedRecordSets& sets = GetChangedRecordSets(top);
   if (!top.GetMaster() || !includesMaster(top)) return *sets.Get(own);
   const Set below = GetLogical(*top.GetMaster(), own, removed, includesMaster);
   return Union(Difference(Difference(below, *sets.Get(LocalSet::kReturnedToMaster)), *sets.Get(removed)),

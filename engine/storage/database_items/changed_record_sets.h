@@ -67,7 +67,7 @@ class ChangedRecordSets {
   std::vector<OpenSets> replaced_;
 };
 
-ChangedRecordSets& GetLocalSets(CTransaction& transaction);
+ChangedRecordSets& GetChangedRecordSets(CTransaction& transaction);
 
 // `GetLogicalReconcileNeededSet` returns the records that must still be reconciled, and
 // `GetLogicalReconciledSet` returns those that have been. The results are what a save would store: the sets

@@ -25,7 +25,7 @@ concept HasCount = HasHits<Item> && requires(Item item) {
 constexpr HitData kAllHits{true, true};
 
 UnchangedWords& GetUnchangedWords(CTransaction& transaction) {
-  return static_cast<ItemTransactionCallbacks*>(transaction.GetServices())->GetUnchangedWords();
+  return static_cast<ItemTransactionCallbacks*>(transaction.GetCallbacks())->GetUnchangedWords();
 }
 
 class ItemCommit {
@@ -33,8 +33,8 @@ class ItemCommit {
   ItemCommit(CTransaction& source, CTransaction& target, common::CompletionProc progress, void* user)
       : source_(source),
         target_(target),
-        hidden_(Union(*GetLocalSets(source).Get(LocalSet::kChanged),
-                      *GetLocalSets(source).Get(LocalSet::kReturnedToMaster))),
+        hidden_(Union(*GetChangedRecordSets(source).Get(LocalSet::kChanged),
+                      *GetChangedRecordSets(source).Get(LocalSet::kReturnedToMaster))),
         isBase_(!target.IsMemory() && !target.IsShadow()),
         unchangedWords_(GetUnchangedWords(source)),
         progress_(progress),
@@ -175,7 +175,7 @@ void ItemCommit::CommitLengths(const STAVID& text) {
 }
 
 void ItemCommit::CommitSets() {
-  ChangedRecordSets &from = GetLocalSets(source_), &to = GetLocalSets(target_);
+  ChangedRecordSets &from = GetChangedRecordSets(source_), &to = GetChangedRecordSets(target_);
   const std::shared_ptr<const Set> returned = from.Get(LocalSet::kReturnedToMaster);
   // Removes the records in `out` from one of the target's sets, and adds those in `own`. Records that are in
   // both `out` and `own` are kept: the source may have returned a position to the master (kReturnedToMaster),

@@ -11,7 +11,7 @@ namespace {
 TextContainerGetter getTextContainer = nullptr;
 
 [[maybe_unused]] const bool ready = [] {
-  SetTransactionServicesFactory([](CTransaction& transaction) -> std::unique_ptr<TransactionCallbacks> {
+  SetTransactionCallbacksFactory([](CTransaction& transaction) -> std::unique_ptr<TransactionCallbacks> {
     return std::make_unique<ItemTransactionCallbacks>(transaction);
   });
   return true;

@@ -221,7 +221,7 @@ class Editor {
   }
 
  private:
-  ChangedRecordSets& Sets() { return GetLocalSets(*work_); }
+  ChangedRecordSets& Sets() { return GetChangedRecordSets(*work_); }
   std::shared_ptr<const Set> In(LocalSet which) { return Sets().Get(which); }
   AllItems<CBUnindexRecord> All() { return AllItems<CBUnindexRecord>(*work_, 0, Listing::kThisLayer); }
   std::vector<CBUnindexRecord> Unindexed() {
@@ -262,7 +262,7 @@ class Editor {
       containers[0];
       if (!IsNone(old.level)) containers[old.level.serial - IdOfLevel(0).serial];
       if (old.isPositionReturned)
-        GetLocalSets(target).Add(LocalSet::kReturnedToMaster, old.position);
+        GetChangedRecordSets(target).Add(LocalSet::kReturnedToMaster, old.position);
       else
         touched.Add(old.position);
     }
@@ -295,7 +295,7 @@ class Editor {
                                 .partition = static_cast<uint32_t>(VSTREAM_PARTITION::kTumblerSet),
                                 .stream = StoreSet(target, records)});
     StoreLengthCodes(target, lengths);
-    GetLocalSets(target).Replace(LocalSet::kChanged, std::move(touched));
+    GetChangedRecordSets(target).Replace(LocalSet::kChanged, std::move(touched));
     return count;
   }
 
@@ -344,7 +344,7 @@ class Editor {
   // Checks a file without a master. It must not contain anything whose only purpose is to hide data of a
   // master.
   void CheckBase() {
-    ASSERT_EQ(Members(*GetLocalSets(file_).Get(LocalSet::kChanged)),
+    ASSERT_EQ(Members(*GetChangedRecordSets(file_).Get(LocalSet::kChanged)),
               Where(saved_, [](const Text&) { return true; }));
     for (const CBTextTerm& term : AllItems<CBTextTerm>(file_)) {
       ASSERT_NE(term.count, 0u);
@@ -442,7 +442,7 @@ TEST_F(Layers, SaveFailsIfPageOfRecordSetIsOutdated) {
   const auto file = Make("a.tav", nullptr);
   const auto save = [&](auto change) {
     file->StartSubtransaction();
-    change(GetLocalSets(*file));
+    change(GetChangedRecordSets(*file));
     file->Commit();
   };
   save([](ChangedRecordSets& sets) { sets.Add(LocalSet::kChanged, {1}); });

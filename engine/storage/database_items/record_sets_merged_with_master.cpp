@@ -73,7 +73,7 @@ std::optional<Item> FindSingle(CTransaction& top, const ItemKey<Item>& key) {
     if (item) {
       single = std::move(*item);
     } else if (!single.source) {  // even without the item, a transaction can hide records in its masters
-      ChangedRecordSets& sets = GetLocalSets(*layer);
+      ChangedRecordSets& sets = GetChangedRecordSets(*layer);
       if (!sets.Get(LocalSet::kChanged)->Empty() || !sets.Get(LocalSet::kReturnedToMaster)->Empty())
         return {};
     }
@@ -95,9 +95,9 @@ CSmartSet MergeHits(CTransaction& top, const ItemKey<Item>& key, HitData hitsToL
     if (item)
       own = selection ? LoadHits(*layer, item->Hits(), hitsToLoad, *selection)
                       : LoadHits(*layer, item->Hits(), hitsToLoad);
-    const std::shared_ptr<const Set> changed = GetLocalSets(*layer).Get(LocalSet::kChanged);
+    const std::shared_ptr<const Set> changed = GetChangedRecordSets(*layer).Get(LocalSet::kChanged);
     const std::shared_ptr<const Set> returned =
-        i ? GetLocalSets(*layers[i - 1].first).Get(LocalSet::kReturnedToMaster)
+        i ? GetChangedRecordSets(*layers[i - 1].first).Get(LocalSet::kReturnedToMaster)
           : std::make_shared<const Set>();
     if (!returned->Empty()) own = RemoveRecords(own, *returned);
     if (merged.Empty())
@@ -139,7 +139,7 @@ std::optional<uint32_t> CountRecords(CTransaction& topLayer, const ItemKey<CBTex
 }
 
 Set GetAllRecords(CTransaction& topLayer, const STAVID& textContainer) {
-  ChangedRecordSets& sets = GetLocalSets(topLayer);
+  ChangedRecordSets& sets = GetChangedRecordSets(topLayer);
   const Set indexed = MergeSet(topLayer, CBContainer::KeyForId(textContainer));
   return Union(Difference(indexed, *sets.Get(LocalSet::kToUnindex)), *sets.Get(LocalSet::kToIndex));
 }
@@ -185,7 +185,7 @@ RecordLengths LoadRecordLengths(CTransaction& topLayer, const STAVID& textContai
   std::vector<StoredLengths> chain;
   std::shared_ptr<const Set> returned = std::make_shared<const Set>();
   for (CTransaction* layer = &topLayer; layer; layer = layer->GetMaster()) {
-    ChangedRecordSets& sets = GetLocalSets(*layer);
+    ChangedRecordSets& sets = GetChangedRecordSets(*layer);
     chain.push_back({RemoveLengths(LoadLayerLengthCodes(*layer, textContainer), *returned),
                      Difference(*sets.Get(LocalSet::kChanged), *returned)});
     returned = sets.Get(LocalSet::kReturnedToMaster);

@@ -77,7 +77,7 @@ class CrashTest : public platform::TestFolder, public testing::WithParamInterfac
     security_.mode = GetParam().isEncrypted ? 2 : 0;
     security_.passPhrase = "secret";
   }
-  ~CrashTest() override { SetTransactionServicesFactory(nullptr); }
+  ~CrashTest() override { SetTransactionCallbacksFactory(nullptr); }
 
   // The environment variable TEST_LENGTH multiplies the number of random states that are tested.
   static size_t GetLengthFactor() {

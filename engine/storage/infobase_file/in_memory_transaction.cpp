@@ -28,7 +28,7 @@ CMemTransaction::CMemTransaction(CTransaction* master) : CTransaction(master) {
 
 CMemTransaction::~CMemTransaction() {
   if (levels_.empty()) levels_.push_back(std::make_unique<Level>());
-  DestroyServices();
+  DestroyCallbacks();
   while (!levels_.empty()) levels_.pop_back();
 }
 
@@ -44,13 +44,13 @@ uint16_t CMemTransaction::StartSubtransaction() {
     level->free = GetTopLevel().free;
   }
   levels_.push_back(std::move(level));
-  if (GetServices()) GetServices()->StartTransactionLevel();
+  if (GetCallbacks()) GetCallbacks()->StartTransactionLevel();
   return static_cast<uint16_t>(levels_.size());
 }
 
 uint16_t CMemTransaction::Commit(common::CompletionProc progress, void* user) {
   DisableTimeSharing off(*this);
-  if (GetServices()) GetServices()->Commit();
+  if (GetCallbacks()) GetCallbacks()->Commit();
   Level& top = GetTopLevel();
   if (levels_.size() > 1) {
     Level& below = *levels_[levels_.size() - 2];
@@ -74,7 +74,7 @@ uint16_t CMemTransaction::Commit(common::CompletionProc progress, void* user) {
 uint16_t CMemTransaction::Rollback(bool allLevels) {
   DisableTimeSharing off(*this);
   do {
-    if (GetServices()) GetServices()->Rollback();
+    if (GetCallbacks()) GetCallbacks()->Rollback();
     for (PageId page : GetTopLevel().pages.GetPages())
       if (PageCache::HasPageCopy(page)) PageCache::RestorePageCopy(page);
     levels_.pop_back();
@@ -86,13 +86,13 @@ uint16_t CMemTransaction::CommitToParent(engine::CInfobase* infobase, common::Co
                                          void* user) {
   DisableTimeSharing off(*this);
   const bool changed =
-      (GetServices() && GetServices()->HasChanges()) ||
+      (GetCallbacks() && GetCallbacks()->HasChanges()) ||
       std::any_of(levels_.begin(), levels_.end(), [](auto& level) { return level->changed; });
   // Moving the data to the master also changes pages of this transaction. The rollback below discards these
   // changes.
   StartSubtransaction();
   try {
-    if (GetServices() && changed) GetServices()->CommitToMaster(infobase, progress, user);
+    if (GetCallbacks() && changed) GetCallbacks()->CommitToMaster(infobase, progress, user);
   } catch (...) {
     Rollback();
     throw;
@@ -208,7 +208,7 @@ void CMemTransaction::SetTitle(std::string_view title) {
 }
 
 void CMemTransaction::FlushCache() {
-  if (GetServices()) GetServices()->FlushCache();
+  if (GetCallbacks()) GetCallbacks()->FlushCache();
 }
 
 LanguageInfo* CMemTransaction::GetLanguageInfo() const {

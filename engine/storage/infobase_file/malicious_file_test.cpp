@@ -28,7 +28,7 @@ class HostileFile : public platform::TestFolder {
     TestValues::Install();
     common::WriteOption(common::kUserRoot, "Software\\Brixa\\4\\Server", "TimeoutMilliseconds", "20");
   }
-  ~HostileFile() override { SetTransactionServicesFactory(nullptr); }
+  ~HostileFile() override { SetTransactionCallbacksFactory(nullptr); }
 
   static std::string Load(const char* name) {
     std::ifstream file(name, std::ios::binary);

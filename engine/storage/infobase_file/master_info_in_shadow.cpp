@@ -35,8 +35,8 @@ std::string ReadText(common::ByteReader& in, size_t size) {
 }  // namespace
 
 std::optional<ShadowInfo> CPageFileView::GetShadowInfo(CTransaction& transaction) {
-  if (!transaction.GetServices()) return {};
-  const auto value = transaction.GetServices()->ReadValue(kShadowValue);
+  if (!transaction.GetCallbacks()) return {};
+  const auto value = transaction.GetCallbacks()->ReadValue(kShadowValue);
   if (!value) return {};
   common::ByteReader in(*value);
   ShadowInfo info;
@@ -48,13 +48,13 @@ std::optional<ShadowInfo> CPageFileView::GetShadowInfo(CTransaction& transaction
 }
 
 void CPageFileView::UpdateShadowInfo(CTransaction& transaction, const ShadowInfo& info) {
-  if (!transaction.GetServices()) return;
+  if (!transaction.GetCallbacks()) return;
   common::ByteWriter out;
   out.WriteU64(info.masterReplica);
   out.WriteU32(info.masterVersion);
   WriteText(out, info.masterPath, kShadowPath);
   WriteText(out, info.masterTitle, kShadowTitle);
-  transaction.GetServices()->SaveValue(kShadowValue, out.Get());
+  transaction.GetCallbacks()->SaveValue(kShadowValue, out.Get());
 }
 
 }  // namespace storage

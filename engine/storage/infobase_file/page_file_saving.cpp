@@ -47,11 +47,11 @@ constexpr char kLastSaveValue[] = "__pflu";
 TransData CPageFileTransaction::PrepareFileState() {
   TransData state = view_.GetSavedState();
   state.version = GetNextVersion();
-  if (GetServices() && view_.MustFlushToDisk()) {
+  if (GetCallbacks() && view_.MustFlushToDisk()) {
     const std::string text =
         "\r\n" + userName_ + "(" + std::to_string(user_) + "):" + std::to_string(state.version) + "\r\n";
-    GetServices()->SaveValue(kLastSaveValue,
-                             {reinterpret_cast<const uint8_t*>(text.c_str()), text.size() + 1});
+    GetCallbacks()->SaveValue(kLastSaveValue,
+                              {reinterpret_cast<const uint8_t*>(text.c_str()), text.size() + 1});
   }
   state.roots = GetTopLevel().roots;
   if (!state.HasRoomForRoots())
@@ -62,7 +62,7 @@ TransData CPageFileTransaction::PrepareFileState() {
 
 void CPageFileTransaction::Save(const Report& report) {
   try {
-    if (GetServices()) GetServices()->Commit();
+    if (GetCallbacks()) GetCallbacks()->Commit();
     report(1);
     const bool isChanged = !levels_.empty() && GetTopLevel().changed;
     if (isChanged && view_.IsNew())
@@ -307,7 +307,7 @@ void CPageFileTransaction::UndoSave() noexcept {
 // Discards all changes after a failed save. The file is in its old state.
 void CPageFileTransaction::DropChanges() noexcept {
   needsNewBackup_ = backup_ != nullptr;
-  if (GetServices()) GetServices()->Rollback();
+  if (GetCallbacks()) GetCallbacks()->Rollback();
   DropAllLevels();
   if (!hasWriteControl_) return;
   try {

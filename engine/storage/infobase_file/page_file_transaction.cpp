@@ -57,7 +57,7 @@ CPageFileTransaction::~CPageFileTransaction() {
     Rollback(true);
   } catch (const CException&) {
   }
-  DestroyServices();
+  DestroyCallbacks();
   DropAllLevels();
   if (user_ != 0) {
     EndEditing();
@@ -93,7 +93,7 @@ uint16_t CPageFileTransaction::StartSubtransaction() {
   CheckHasNotFailed();
   if (internal_ || (view_.IsNew() && !levels_.empty())) {
     ++levelsWithoutRollback_;
-    if (GetServices()) GetServices()->StartTransactionLevel();
+    if (GetCallbacks()) GetCallbacks()->StartTransactionLevel();
     return GetDepth();
   }
   auto level = std::make_unique<Level>();
@@ -107,7 +107,7 @@ uint16_t CPageFileTransaction::StartSubtransaction() {
     level->firstItemLock = itemLocks_.GetEndOffset();
   }
   levels_.push_back(std::move(level));
-  if (GetServices()) GetServices()->StartTransactionLevel();
+  if (GetCallbacks()) GetCallbacks()->StartTransactionLevel();
   return GetDepth();
 }
 
@@ -118,7 +118,7 @@ uint16_t CPageFileTransaction::Commit(common::CompletionProc progress, void* use
   if (levelsWithoutRollback_ == 0 && levels_.size() <= 1) {
     Save(report);
   } else {
-    if (GetServices()) GetServices()->Commit();
+    if (GetCallbacks()) GetCallbacks()->Commit();
     report(1);
     if (levelsWithoutRollback_ != 0)
       --levelsWithoutRollback_;
@@ -132,7 +132,7 @@ uint16_t CPageFileTransaction::Commit(common::CompletionProc progress, void* use
 uint16_t CPageFileTransaction::Rollback(bool allLevels) {
   const DisableTimeSharing off(*this);
   do {
-    if (GetServices()) GetServices()->Rollback();
+    if (GetCallbacks()) GetCallbacks()->Rollback();
     if (levelsWithoutRollback_ != 0) {
       --levelsWithoutRollback_;
     } else if (levels_.size() > 1) {
@@ -190,7 +190,7 @@ uint16_t CPageFileTransaction::CommitToParent(engine::CInfobase* infobase, commo
   // changes.
   StartSubtransaction();
   try {
-    if (GetServices()) GetServices()->CommitToMaster(infobase, progress, user);
+    if (GetCallbacks()) GetCallbacks()->CommitToMaster(infobase, progress, user);
   } catch (...) {
     Rollback();
     throw;
@@ -493,7 +493,7 @@ void CPageFileTransaction::FlushCache() {
 
 void CPageFileTransaction::PageCacheFlushed() {
   wordCount_.reset();
-  if (GetServices()) GetServices()->FlushCache();
+  if (GetCallbacks()) GetCallbacks()->FlushCache();
 }
 
 // Called after the file has been opened again because its connection was lost. All writes that were not
@@ -512,8 +512,8 @@ void CPageFileTransaction::OnReconnected(bool isOurs) {
 int64_t CPageFileTransaction::GetMyWordCount() {
   if (!wordCount_) {
     wordCount_ = 0;
-    if (GetServices()) {
-      if (auto value = GetServices()->ReadValue(kWordCountValue)) {
+    if (GetCallbacks()) {
+      if (auto value = GetCallbacks()->ReadValue(kWordCountValue)) {
         common::ByteReader in(*value);
         wordCount_ = static_cast<int64_t>(ReadVarint64(in));
       }
@@ -527,7 +527,7 @@ void CPageFileTransaction::UpdateWordCount(int64_t delta) {
   const int64_t words = GetMyWordCount() + delta;
   common::ByteWriter out;
   WriteVarint(out, static_cast<uint64_t>(words));
-  if (GetServices()) GetServices()->SaveValue(kWordCountValue, out.Get());
+  if (GetCallbacks()) GetCallbacks()->SaveValue(kWordCountValue, out.Get());
   wordCount_ = words;
 }
 

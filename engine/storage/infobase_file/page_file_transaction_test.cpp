@@ -21,7 +21,7 @@ constexpr YELLOW_NAME kRoot = 1;
 class PageFileTransactionTest : public platform::TestFolder {
  protected:
   PageFileTransactionTest() { TestValues::Install(); }
-  ~PageFileTransactionTest() override { SetTransactionServicesFactory(nullptr); }
+  ~PageFileTransactionTest() override { SetTransactionCallbacksFactory(nullptr); }
 
   // Creates an infobase and saves it for the first time.
   void Make(const std::string& name) {

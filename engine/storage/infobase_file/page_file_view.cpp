@@ -37,7 +37,7 @@ std::vector<CPageFileView*>& Views() {
 
 std::string ReadText(CTransaction& transaction, std::string_view name, size_t maximum,
                      bool* found = nullptr) {
-  const auto value = transaction.GetServices()->ReadValue(name);
+  const auto value = transaction.GetCallbacks()->ReadValue(name);
   if (found) *found = value.has_value();
   if (!value) return {};
   const std::string text(value->begin(), value->end());
@@ -70,7 +70,7 @@ void LoadSavesOfOthers(CPageFileView& view) {
 
 void SaveText(CTransaction& transaction, std::string_view name, const std::string& text) {
   const auto* bytes = reinterpret_cast<const uint8_t*>(text.c_str());
-  transaction.GetServices()->SaveValue(name, {bytes, text.size() + 1});
+  transaction.GetCallbacks()->SaveValue(name, {bytes, text.size() + 1});
 }
 
 }  // namespace
@@ -183,7 +183,7 @@ void CPageFileView::Open(const std::string& path, PAGEFILE_TYPE type, TAV_OPENTY
   own_ = std::make_unique<CPageFileTransaction>(
       *this, nullptr, CPageFileTransaction::Options{kOwnUser, kOpenForCreating, true, false});
   own_->StartSubtransaction();
-  if (IsInfobase(GetType()) && own_->GetServices()) {
+  if (IsInfobase(GetType()) && own_->GetCallbacks()) {
     auto [language, module] = ReadLanguage(*own_);
     if (bindLanguage) language_ = bindLanguage(language, module, locale_);
   }
@@ -214,7 +214,7 @@ void CPageFileView::OpenNew(const std::string& path, PAGEFILE_TYPE type, const s
       LoadSavesOfOthers(*master);
       CopyShadowInfo(first, *master);
     }
-    if (IsInfobase(type) && first.GetServices()) {
+    if (IsInfobase(type) && first.GetCallbacks()) {
       std::string identifier = language.substr(0, kMaxLanguage), module;
       if (type == kShadowFile && master) {
         bool hasIdentifier, hasModule;

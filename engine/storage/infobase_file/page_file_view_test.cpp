@@ -23,7 +23,7 @@ class PageFileViewTest : public platform::TestFolder {
  protected:
   PageFileViewTest() { TestValues::Install(); }
   ~PageFileViewTest() override {
-    SetTransactionServicesFactory(nullptr);
+    SetTransactionCallbacksFactory(nullptr);
     SetItemLocksFactory(nullptr);
   }
   static void Make(const std::string& name = kName) {

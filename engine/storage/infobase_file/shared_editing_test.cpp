@@ -167,7 +167,7 @@ class SharedEditing : public platform::TestFolder {
   }
   ~SharedEditing() override {
     munmap(log_, sizeof(SaveLog));
-    SetTransactionServicesFactory(nullptr);
+    SetTransactionCallbacksFactory(nullptr);
   }
   pid_t Start(int me, uint32_t seed) {
     const pid_t process = fork();

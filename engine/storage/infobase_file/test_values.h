@@ -13,7 +13,7 @@ class TestValues : public TransactionCallbacks {
  public:
   explicit TestValues(CTransaction& transaction) : transaction_(transaction) {}
   static void Install() {
-    SetTransactionServicesFactory([](CTransaction& transaction) -> std::unique_ptr<TransactionCallbacks> {
+    SetTransactionCallbacksFactory([](CTransaction& transaction) -> std::unique_ptr<TransactionCallbacks> {
       return std::make_unique<TestValues>(transaction);
     });
   }

@@ -6,14 +6,14 @@ namespace storage {
 
 namespace {
 
-TransactionServicesFactory makeServices = nullptr;
+TransactionCallbacksFactory makeCallbacks = nullptr;
 std::array<PageFlushProc, 64> pageFlush{};
 FinishNewFileProc finishNewFile = nullptr;
 
 }  // namespace
 
-void SetTransactionServicesFactory(TransactionServicesFactory factory) {
-  makeServices = factory;
+void SetTransactionCallbacksFactory(TransactionCallbacksFactory factory) {
+  makeCallbacks = factory;
 }
 
 void SetPageFlushProc(uint16_t kind, PageFlushProc proc) {
@@ -35,7 +35,7 @@ FinishNewFileProc GetFinishNewFileProc() {
 CTransaction::~CTransaction() = default;
 
 void CTransaction::CreateServices() {
-  if (makeServices) services_ = makeServices(*this);
+  if (makeCallbacks) callbacks_ = makeCallbacks(*this);
 }
 
 ShareTime* CTransaction::SetTimeObj(ShareTime* timeSharing) {

@@ -128,12 +128,12 @@ class CTransaction {
   ShareTime* SetTimeObj(ShareTime* timeSharing);
   ShareTime* GetTimeObj() const { return timeObject_; }
 
-  TransactionCallbacks* GetServices() const { return services_.get(); }
+  TransactionCallbacks* GetCallbacks() const { return callbacks_.get(); }
 
  protected:
   explicit CTransaction(CTransaction* master) : master_(master) {}
   void CreateServices();  // must be called by the constructor of the derived class
-  void DestroyServices() { services_.reset(); }
+  void DestroyCallbacks() { callbacks_.reset(); }
 
  private:
   friend class PageHandle;
@@ -141,7 +141,7 @@ class CTransaction {
 
   CTransaction* master_;
   ShareTime* timeObject_ = nullptr;
-  std::unique_ptr<TransactionCallbacks> services_;
+  std::unique_ptr<TransactionCallbacks> callbacks_;
 };
 
 inline void PageHandle::Release() {

@@ -49,8 +49,8 @@ class TransactionCallbacks {
 
 // Creates the callbacks for a new transaction. A higher layer sets this function once, before the first
 // transaction is created. If it is null, transactions have no callbacks.
-using TransactionServicesFactory = std::unique_ptr<TransactionCallbacks> (*)(CTransaction& transaction);
-void SetTransactionServicesFactory(TransactionServicesFactory factory);
+using TransactionCallbacksFactory = std::unique_ptr<TransactionCallbacks> (*)(CTransaction& transaction);
+void SetTransactionCallbacksFactory(TransactionCallbacksFactory factory);
 
 // Called for each page of a certain type (0 to 63) before the page is written to its file, so that unused
 // space in the page can be removed. Returns false if the page doesn't have to be written.

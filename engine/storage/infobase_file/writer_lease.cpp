@@ -50,7 +50,8 @@ std::chrono::milliseconds Milliseconds(uint32_t milliseconds) {
 
 WriterLease::Times WriterLease::times;
 
-WriterLease::WriterLease(const std::string& infobase) : lockScope_(platform::GetLockScope(infobase)) {
+WriterLease::WriterLease(const std::string& infobase)
+    : lockScope_(platform::GetFileLockVisibility(infobase)) {
   SetInfobase(infobase);
 }
 

@@ -54,7 +54,7 @@ class Program {
     open_->StartSubtransaction();
     open_->GetWriteControl();
     const auto number = static_cast<uint8_t>(Read() + 1);
-    open_->GetServices()->SaveValue("number", {&number, 1});
+    open_->GetCallbacks()->SaveValue("number", {&number, 1});
     open_->Commit();
     return number;
   }
@@ -62,7 +62,7 @@ class Program {
     open_.reset();
     return 0;
   }
-  int Read() { return open_->GetServices()->ReadValue("number")->front(); }
+  int Read() { return open_->GetCallbacks()->ReadValue("number")->front(); }
 
  private:
   const std::string name_;
@@ -127,7 +127,7 @@ class WriterLeaseTest : public platform::TestFolder {
   }
   ~WriterLeaseTest() override {
     WriterLease::times = {};
-    SetTransactionServicesFactory(nullptr);
+    SetTransactionCallbacksFactory(nullptr);
   }
   static void Make() {
     CPageFileView& view = CPageFileView::Create(kName, kInfobaseFile, "", "ENU");
@@ -135,7 +135,7 @@ class WriterLeaseTest : public platform::TestFolder {
     first.StartSubtransaction();
     first.SetStream(3, {});
     const uint8_t number = 1;
-    first.GetServices()->SaveValue("number", {&number, 1});
+    first.GetCallbacks()->SaveValue("number", {&number, 1});
     first.Commit();
   }
   static void WaitForExpiration() {

@@ -25,7 +25,7 @@ constexpr YELLOW_NAME kRoot = 1;
 class SavedFile : public platform::TestFolder {
  protected:
   SavedFile() { TestValues::Install(); }
-  ~SavedFile() override { SetTransactionServicesFactory(nullptr); }
+  ~SavedFile() override { SetTransactionCallbacksFactory(nullptr); }
 
   // A tree in which each entry refers to a record.
   struct Notes {

@@ -421,16 +421,16 @@ std::string From_TMF31::FindFile(const std::string& name) const {
   const std::string folder = platform::GetDir(in_.source->GetPath());
   std::string path = platform::FindForeignPath(folder, name);
   if (path.empty()) path = std::filesystem::path(folder) / platform::ToNativePath(name);
-  flt::GetRunFiles(Tool()).AddReadFile(path);
+  flt::GetInputAndOutputFiles(Tool()).AddReadFile(path);
   return path;
 }
 
 bool From_TMF31::MayIncludeFile(const std::string& path) const {
-  return flt::GetRunFiles(Tool()).referencedFiles.MayIncludeFile(files_[0]->GetPath(), path);
+  return flt::GetInputAndOutputFiles(Tool()).referencedFiles.MayIncludeFile(files_[0]->GetPath(), path);
 }
 
 void From_TMF31::AddIncludedFile(const std::string& path) const {
-  flt::GetRunFiles(Tool()).referencedFiles.AddIncludedFile(files_[0]->GetPath(), path);
+  flt::GetInputAndOutputFiles(Tool()).referencedFiles.AddIncludedFile(files_[0]->GetPath(), path);
 }
 
 tagFLTPOSINFO From_TMF31::Locate(uint64_t offset) {

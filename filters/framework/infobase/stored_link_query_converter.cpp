@@ -90,7 +90,7 @@ bool StoredLinkQueryConverter::IsInOtherLanguage(const std::string& text) {
 
 std::string StoredLinkQueryConverter::TranslateQuery(const std::string& text, uint32_t failureMessageId) {
   const query::LocalizedKeywords vocabulary =
-      query::LocalizedKeywords::Load(locale_).value_or(query::GetEnglishVocabulary());
+      query::LocalizedKeywords::Load(locale_).value_or(query::GetEnglishKeywords());
   query::ComponentResult current = query::QueryText_Translate31To4(infobase_, text, vocabulary);
   if (current.code == QUERY_OK) return std::move(current.text);
   host_.Log(failureMessageId, text, GetErrorText(current.code));

@@ -86,7 +86,7 @@ int32_t BeginSession(tagTOOLSESSION* tool, FLTSESSIONKIND kind, const char* toNa
   *out = nullptr;
   return RunEntryPoint(tool, [&] {
     const Operation operation(tool);
-    if (flt::InputAndOutputFiles& files = flt::GetRunFiles(tool); !files.askUser) files = {};
+    if (flt::InputAndOutputFiles& files = flt::GetInputAndOutputFiles(tool); !files.askUser) files = {};
     auto session = std::make_unique<FilterSession>(tool, kind);
     if (const int32_t result = flt::CatchExceptions(tool, [&] { return load(*session); }))
       return operation.LogIfFailed(result, msg::kCannotStartWriter, ToStringView(toName));

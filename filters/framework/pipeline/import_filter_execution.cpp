@@ -140,7 +140,7 @@ int32_t Parse(tagFLTLINK& link, const char* file) {
   if (const int32_t result = isSource ? session.progress.BeginFile(RemoveUrlPassword(file).c_str()) : 0)
     return result;
   flt::Messages(session.tool).FltLogMessage(msg::kParsesFile, {RemoveUrlPassword(file)});
-  flt::GetRunFiles(session.tool).AddReadFile(file);
+  flt::GetInputAndOutputFiles(session.tool).AddReadFile(file);
 
   std::string outerFile =
       std::exchange(session.currentFile, IsReportFolder(file) ? "" : RemoveUrlPassword(file));

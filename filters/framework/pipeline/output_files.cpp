@@ -167,7 +167,7 @@ int32_t CommitOutput(FilterSession& session) {
           ConfirmOverwriting(session.tool, isImport ? std::vector{chosenPath} : paths, chosenPath))
     return result;
   if (const int error = session.output.draft.Commit()) return FailWithFileError(session, error);
-  flt::InputAndOutputFiles& files = flt::GetRunFiles(session.tool);
+  flt::InputAndOutputFiles& files = flt::GetInputAndOutputFiles(session.tool);
   files.written = std::move(paths);
   files.parts = session.output.fullNames;
   return 0;
@@ -186,7 +186,7 @@ int32_t EndRun(FilterSession& session, int32_t result) {
   if (!result && outcome == FLTOUTCOME_KEPT_SEPARATELY && session.output.firstName)
     KeepIncompleteOutput(session);
   session.output.draft.Discard();
-  flt::GetRunFiles(session.tool).referencedFiles.LogIncludedFiles(session.tool);
+  flt::GetInputAndOutputFiles(session.tool).referencedFiles.LogIncludedFiles(session.tool);
   return result;
 }
 

@@ -37,7 +37,7 @@ bool MayReplace(const flt::InputAndOutputFiles& files, const std::string& path) 
 int32_t ConfirmOverwriting(tagTOOLSESSION* tool, std::vector<std::string> outputPaths,
                            const std::string& chosenPath, const std::string& fileKind) {
   const flt::Messages messages(tool);
-  flt::InputAndOutputFiles& files = flt::GetRunFiles(tool);
+  flt::InputAndOutputFiles& files = flt::GetInputAndOutputFiles(tool);
   const auto fail = [&](uint32_t reason, const std::string& path) {
     return messages.FailWithReason(TFERR_FILE, common::FormatPrintf(messages.GetString(reason), {path}));
   };

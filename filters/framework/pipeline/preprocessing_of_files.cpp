@@ -172,7 +172,7 @@ void FileTransformChain::FinishIntermediateFile() {
   const std::string reason = tool_->reason;
   const std::string finalPath = std::filesystem::absolute(currentFile_.finalName);
   // No question is necessary for numbered files (*.TR1), because only transforms write such files.
-  if (currentFile_.isNumbered) flt::GetRunFiles(tool_).replaceablePaths.insert(finalPath);
+  if (currentFile_.isNumbered) flt::GetInputAndOutputFiles(tool_).replaceablePaths.insert(finalPath);
   const bool isKept =
       !currentFile_.isDeleted && ConfirmOverwriting(tool_, {finalPath}, source_, currentFile_.kind) == 0;
   tool_->reason = reason;

@@ -185,7 +185,7 @@ TEST_F(OutputTest, NeverReplacesSourcesAndAsksBeforeReplacingForeignFiles) {
     std::vector<std::string> questions;
     bool agrees = false;
     const auto convert = [&] {
-      flt::GetRunFiles(tool_) = {.askUser = [&](const std::string& question) {
+      flt::GetInputAndOutputFiles(tool_) = {.askUser = [&](const std::string& question) {
         questions.push_back(question);
         return agrees;
       }};

@@ -326,7 +326,9 @@ TEST_F(PipelineTest, TransformsDoNotDisturbForeignFilesOrOtherRuns) {
   for (const char* target : {"Ext=txt", "Output=in.txt"}) {
     WriteTestFile("in.txt", "mine");
     WriteTestFile("in.cod", "'x'");
-    flt::GetRunFiles(tool_).askUser = [&](const std::string& asked) { return question = asked, false; };
+    flt::GetInputAndOutputFiles(tool_).askUser = [&](const std::string& asked) {
+      return question = asked, false;
+    };
     const std::string options = std::string("{Transform\\Append:") + target + "}";
     EXPECT_EQ(RunStep("Convert", nullptr, {{"in.cod", "Codes", options.c_str()}}, {{"out"}}), 0);
     EXPECT_EQ(Get("in.txt") + Get("out"), "mine'x' TAB");
@@ -338,7 +340,8 @@ TEST_F(PipelineTest, TransformsDoNotDisturbForeignFilesOrOtherRuns) {
     int questionCount = 0;
     for (const char* name : {"one.txt", "two.txt", "one.TR1"}) WriteTestFile(name, "mine");
     for (const char* name : {"one.cod", "two.cod"}) WriteTestFile(name, "'x'");
-    flt::GetRunFiles(tool_) = {.askUser = [&](const std::string&) { return ++questionCount, agrees; }};
+    flt::GetInputAndOutputFiles(tool_) = {
+        .askUser = [&](const std::string&) { return ++questionCount, agrees; }};
     constexpr char kNamed[] = "{Transform\\Append:Ext=txt}";
     EXPECT_EQ(
         RunStep("Convert", nullptr, {{"one.cod", "Codes", kNamed}, {"two.cod", "Codes", kNamed}}, {{"out"}}),
@@ -349,7 +352,7 @@ TEST_F(PipelineTest, TransformsDoNotDisturbForeignFilesOrOtherRuns) {
     EXPECT_EQ(RunStep("Convert", nullptr, {{"one.cod", "Codes", "{Transform\\Append:}"}}, {{"out"}}), 0);
     EXPECT_EQ(Get("one.TR1") + std::to_string(questionCount), "'x' TAB1");
   }
-  flt::GetRunFiles(tool_) = {};
+  flt::GetInputAndOutputFiles(tool_) = {};
 
   // While the transforms run, another process may convert the same source and write its own in.TR1. To
   // simulate this, the first transform overwrites this file before the second one starts.

@@ -63,7 +63,7 @@ std::optional<RetrievedItem> DocumentDownloader::GetPicture(const Url& address) 
 
 void DocumentDownloader::AddIncludedItem(const RetrievedItem& item) const {
   if (!item.IsDownloaded())
-    flt::GetRunFiles(messages_.Tool()).referencedFiles.AddIncludedFile(startFile_, item.file);
+    flt::GetInputAndOutputFiles(messages_.Tool()).referencedFiles.AddIncludedFile(startFile_, item.file);
 }
 
 std::optional<RetrievedItem> DocumentDownloader::UnpackDataAddress(const Url& address) {
@@ -110,7 +110,7 @@ std::optional<RetrievedItem> DocumentDownloader::Get(const Url& address, uint32_
     item.file = item.address.GetLocalPath();
   }
   if (!item.IsDownloaded() &&
-      !flt::GetRunFiles(messages_.Tool()).referencedFiles.MayIncludeFile(startFile_, item.file))
+      !flt::GetInputAndOutputFiles(messages_.Tool()).referencedFiles.MayIncludeFile(startFile_, item.file))
     return std::nullopt;
   // Reading a pipe or a device might never end.
   if (!std::filesystem::is_regular_file(item.file, error))

@@ -81,7 +81,7 @@ std::set<std::string_view> FindLevels(const ReaderOptions& options, std::string_
   return levels;
 }
 
-PageConverter::PageConverter(Run& run, const CUrl& document, FirstPassOverPage& scan, std::string_view text)
+PageConverter::PageConverter(Run& run, const CUrl& document, PagePrescan& scan, std::string_view text)
     : run_(run),
       flow_(run.flow),
       document_(document),
@@ -482,7 +482,7 @@ void PageConverter::HandleAnchor(const Token& tag) {
 
 void PageConverter::HandleImage(const Token& tag) {
   if (!tag.IsStart()) return;
-  const PictureUrls picture = FindPictureSource(tag), before = std::exchange(lastPicture_, picture);
+  const PictureUrls picture = FindPictureUrls(tag), before = std::exchange(lastPicture_, picture);
   // For browsers without scripts, the same picture is often repeated in a NOSCRIPT element.
   const auto isInPictureBefore = [&](const std::string& one) { return before.addresses.contains(one); };
   if (before.isLoadedLater != picture.isLoadedLater &&

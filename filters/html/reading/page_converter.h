@@ -6,9 +6,9 @@
 #include <vector>
 
 #include "filters/html/reading/embedded_file_importer.h"
-#include "filters/html/reading/first_pass_over_page.h"
 #include "filters/html/reading/image_map_converter.h"
 #include "filters/html/reading/list_numbering.h"
+#include "filters/html/reading/page_prescan.h"
 #include "filters/html/reading/picture_urls.h"
 #include "filters/html/text/html_table_converter.h"
 
@@ -27,7 +27,7 @@ struct Run {
   // Documents that were retrieved but not converted yet.
   std::unordered_map<const CUrl*, RetrievedItem> items = {};
   // Pages that were scanned but not converted yet.
-  std::unordered_map<const CUrl*, FirstPassOverPage> scans = {};
+  std::unordered_map<const CUrl*, PagePrescan> scans = {};
   std::set<std::string> menus = {};  // addresses of the menu scripts whose links have been queued
   bool startHasScripts = false;
   bool sendsUnhandled = true;  // whether unknown tags are sent to the writer; false after it has rejected one
@@ -40,7 +40,7 @@ std::set<std::string_view> FindLevels(const ReaderOptions& options, std::string_
 class PageConverter {
  public:
   // `text` is encoded in UTF-8. `scan` is the result of `ScanPage` for the same text.
-  PageConverter(Run& run, const CUrl& document, FirstPassOverPage& scan, std::string_view text);
+  PageConverter(Run& run, const CUrl& document, PagePrescan& scan, std::string_view text);
 
   // Converts the page. Everything that `ScanPage` has queued must have been retrieved.
   void Read();
@@ -100,7 +100,7 @@ class PageConverter {
   Run& run_;
   BufferedTextWriter& flow_;
   const CUrl& document_;
-  const FirstPassOverPage& scan_;
+  const PagePrescan& scan_;
   Anchors& anchors_;
   const MainContentDetector& survey_;
   const std::string_view text_;

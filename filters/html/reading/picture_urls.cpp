@@ -44,7 +44,7 @@ std::string ReadPictureList(std::string_view list, std::set<std::string>& addres
 
 }  // namespace
 
-PictureUrls FindPictureSource(const Token& image) {
+PictureUrls FindPictureUrls(const Token& image) {
   const std::string source = image.SearchForAttr("src").value_or("");
   PictureUrls result{.address = source};
   std::string other;

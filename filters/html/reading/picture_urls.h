@@ -20,6 +20,6 @@ struct PictureUrls {
   std::string placeholder;
 };
 
-PictureUrls FindPictureSource(const Token& image);
+PictureUrls FindPictureUrls(const Token& image);
 
 }  // namespace html

@@ -178,7 +178,7 @@ void HTMLFromFilter::ScanAllDocuments(Run& run) {
 }
 
 void HTMLFromFilter::Scan(Run& run, CUrl& document, std::string_view page) {
-  const FirstPassOverPage& scan = run.scans.emplace(&document, ScanPage(run, document, page)).first->second;
+  const PagePrescan& scan = run.scans.emplace(&document, ScanPage(run, document, page)).first->second;
   if (run.urls.IsStartDocument(document)) {
     run.startHasScripts = scan.hasScripts;
     CheckLevels(FindLevels(options_, page, scan.survey));
@@ -444,7 +444,7 @@ void HTMLFromFilter::ConvertPage(Run& run, CUrl& document, const RetrievedItem& 
   const std::string text = ReadPage(document, item);
   // If the user has canceled the import, this page may not have been scanned yet.
   if (!run.scans.contains(&document)) Scan(run, document, text);
-  FirstPassOverPage scan = std::move(run.scans.extract(&document).mapped());
+  PagePrescan scan = std::move(run.scans.extract(&document).mapped());
   Anchors& anchors = scan.anchors;
   PageConverter page(run, document, scan, text);
   anchors.AddStartDestination();

@@ -92,7 +92,7 @@ TEST_F(Sites, IncludesNoFilesFromHiddenFolders) {
   WriteTestFile("home/saved/book/index.html", page + "<img src=../../images/b.gif><iframe src='file://" +
                                                   folder_ + "/home/letter.txt'></iframe>");
   for (const char* start : {"home/saved/book/index.html", "home/saved/book", "way/index.html"}) {
-    flt::GetRunFiles(&tool_) = {};
+    flt::GetInputAndOutputFiles(&tool_) = {};
     session_.documents.clear();
     const std::string codes = Import(start, "FollowLinks=1;LevelsDeep=1");
     EXPECT_EQ(codes.find("secret"), codes.npos) << codes;

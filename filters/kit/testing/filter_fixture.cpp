@@ -52,7 +52,7 @@ std::string FilterFixture::Parse(const tagFLTFROMINFO& reader, const std::string
       error ? TFERR_NOT_FOUND : reader.parse(reader.instance, file, next.procedure, next.context);
   parsing_ = nullptr;
   reader.end(reader.instance);
-  GetRunFiles(&tool_).referencedFiles.LogIncludedFiles(&tool_);
+  GetInputAndOutputFiles(&tool_).referencedFiles.LogIncludedFiles(&tool_);
   return AppendResult(printer_.TakeText(), result);
 }
 

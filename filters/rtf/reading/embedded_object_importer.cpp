@@ -31,17 +31,17 @@ void EmbeddedObject::SetObjectData(std::string ole1Data) {
   }
   storage = ole::Ole1ToStorage(*object);
   if (!storage) return;
-  if (const auto ofWord = ole::FindWordPresentation(*storage)) ole::CachePresentation(*ofWord, &*storage);
-  hasPicture = ole::FindPresentation(*storage).has_value();
+  if (const auto ofWord = ole::FindWordObjectPicture(*storage)) ole::CacheObjectPicture(*ofWord, &*storage);
+  hasPicture = ole::FindObjectPicture(*storage).has_value();
 }
 
 void EmbeddedObject::SetPicture(const Picture& metafile) {
   const std::optional<ole::ObjectPicture> picture =
-      ole::MakePresentation(ole::ObjectPicture::Kind::kMetafile, metafile.bytes,
-                            HimetricLength(metafile.width, metafile.frame.width),
-                            HimetricLength(metafile.height, metafile.frame.height));
+      ole::MakeObjectPicture(ole::ObjectPicture::Kind::kMetafile, metafile.bytes,
+                             HimetricLength(metafile.width, metafile.frame.width),
+                             HimetricLength(metafile.height, metafile.frame.height));
   if (!picture || !NeedsPicture()) return;
-  ole::CachePresentation(*picture, &*storage);
+  ole::CacheObjectPicture(*picture, &*storage);
   hasPicture = true;
 }
 

@@ -61,8 +61,8 @@ class ParagraphBuilder {
   std::vector<std::vector<Paragraph>> row_;
   RowDefinition definition_;
   Table table_;
-  std::optional<size_t>
-      pageCountAt_;  // index of the item that follows a total number of pages, which was removed
+  // The index of the item that follows a total number of pages, which was removed.
+  std::optional<size_t> pageCountAt_;
 };
 
 }  // namespace rtf::reading

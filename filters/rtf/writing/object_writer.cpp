@@ -86,7 +86,7 @@ void ObjectWriter::StoreEmbeddedObject(std::string bytes, uint16_t version, Obje
     const std::optional<std::string> stream = tree ? ole::StorageToOle1(*tree) : std::nullopt;
     if (!stream) return;
     object.stream = store_.Write(*stream);
-    shown = ole::FindPresentation(*tree);
+    shown = ole::FindObjectPicture(*tree);
   }
   if (!shown) return;
   const int64_t width = ole::HimetricToTwips(shown->width), height = ole::HimetricToTwips(shown->height);

@@ -85,15 +85,15 @@ int32_t RtfDocumentWriter::WriteContent(const flt::Code& code) {
       }
       return 0;
     case TF_END_LINE:
-      TextSection().Word("line");
+      GetTextBuffer().Word("line");
       return 0;
     case TF_TAB:
     case TF_TABS:
       for (uintptr_t left = code.code == TF_TAB ? 1 : std::min(code.number, kMaxTabs); left > 0; --left)
-        TextSection().Word("tab");
+        GetTextBuffer().Word("tab");
       return 0;
     case TF_HARD_SPACE:
-      TextSection().Symbol('~');
+      GetTextBuffer().Symbol('~');
       return 0;
     case TF_RECORD_NEW:
       Current().BeginRecord(document_.styles.Find(StyleKind::kLevel, code.Name()));

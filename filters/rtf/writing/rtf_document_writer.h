@@ -37,7 +37,7 @@ class RtfDocumentWriter {
   int32_t WriteInformation(const flt::Code& code);
 
   ParagraphWriter& Current() { return stories_.back().story; }
-  RtfTextBuffer& TextSection() { return isInInformation_ ? information_ : Current().Run(); }
+  RtfTextBuffer& GetTextBuffer() { return isInInformation_ ? information_ : Current().Run(); }
   void BeginLink(std::string instruction, const char* style);
   int32_t BeginDocumentProperty(std::string_view propertyWord);
   int32_t EndDocumentProperty();

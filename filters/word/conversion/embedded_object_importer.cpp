@@ -139,7 +139,7 @@ void EmbeddedObjectImporter::PlaceEmbeddedObject(uint32_t objectNumber, std::opt
                                                  bool asObject) {
   std::optional<ole::StorageTree> object = LoadObject(objectNumber);
   const std::string* ownHeader = object ? object->FindStream("\3PIC") : nullptr;
-  std::optional<ole::ObjectPicture> shown = object ? ole::FindWordPresentation(*object) : std::nullopt;
+  std::optional<ole::ObjectPicture> shown = object ? ole::FindWordObjectPicture(*object) : std::nullopt;
   out_.SetSuppressesMessages(true);
   const std::optional<Header> character =
       pictureOffset && !(shown && ownHeader) ? ReadPictureHeader(*pictureOffset) : std::nullopt;
@@ -151,16 +151,16 @@ void EmbeddedObjectImporter::PlaceEmbeddedObject(uint32_t objectNumber, std::opt
   } else if (character && document_.objectLimit.Count(character->picture.data.size())) {
     picture = document_.ReadPicture(character->picture);
     if (picture && picture->handler == std::string_view("Metafile")) {
-      shown = ole::MakePresentation(ole::ObjectPicture::Kind::kMetafile, picture->bytes,
-                                    TwipsToHimetric(header.goalWidth), TwipsToHimetric(header.goalHeight));
+      shown = ole::MakeObjectPicture(ole::ObjectPicture::Kind::kMetafile, picture->bytes,
+                                     TwipsToHimetric(header.goalWidth), TwipsToHimetric(header.goalHeight));
     }
   }
 
   out_.SetSuppressesMessages(false);
 
   if (object && asObject) {
-    if (shown) ole::CachePresentation(*shown, &*object);
-    if (ole::FindPresentation(*object) && SendObject(*object, header)) return;
+    if (shown) ole::CacheObjectPicture(*shown, &*object);
+    if (ole::FindObjectPicture(*object) && SendObject(*object, header)) return;
   }
   if (picture)
     SendPicture({nullptr, std::move(*picture)}, header.placement);

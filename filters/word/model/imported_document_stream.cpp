@@ -74,11 +74,11 @@ void ImportedDocumentStream::FinishDocument() {
 }
 
 bool ImportedDocumentStream::MayIncludeFile(const std::string& file) const {
-  return flt::GetRunFiles(filter_.Tool()).referencedFiles.MayIncludeFile(path_, file);
+  return flt::GetInputAndOutputFiles(filter_.Tool()).referencedFiles.MayIncludeFile(path_, file);
 }
 
 void ImportedDocumentStream::AddIncludedFile(const std::string& file) const {
-  flt::GetRunFiles(filter_.Tool()).referencedFiles.AddIncludedFile(path_, file);
+  flt::GetInputAndOutputFiles(filter_.Tool()).referencedFiles.AddIncludedFile(path_, file);
 }
 
 void ImportedDocumentStream::Log(uint32_t messageId, flt::Inserts inserts) const {

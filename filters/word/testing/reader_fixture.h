@@ -72,7 +72,7 @@ class ReaderFixture : public flt::FilterFixture {
     const int32_t result =
         info.parse(info.instance, inputName_.data(), start.next.procedure, start.next.context);
     info.end(info.instance);
-    flt::GetRunFiles(&tool_).referencedFiles.LogIncludedFiles(&tool_);
+    flt::GetInputAndOutputFiles(&tool_).referencedFiles.LogIncludedFiles(&tool_);
     EXPECT_TRUE(isStopped || balance.IsBalanced());
     return printer_.TakeText() + (result ? " => " + std::to_string(result) : "");
   }

@@ -30,7 +30,7 @@ std::optional<std::string> PictureImporter::DefineLinkedPicture(std::string_view
                                                                 const std::string& documentPath) {
   const std::string path =
       platform::FindForeignPath(std::filesystem::path(documentPath).parent_path(), linkedPath);
-  flt::ReferencedFiles& files = flt::GetRunFiles(messages_.Tool()).referencedFiles;
+  flt::ReferencedFiles& files = flt::GetInputAndOutputFiles(messages_.Tool()).referencedFiles;
   if (std::error_code error;
       !std::filesystem::is_regular_file(path, error) || !files.MayIncludeFile(documentPath, path))
     return std::nullopt;

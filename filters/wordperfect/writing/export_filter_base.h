@@ -28,8 +28,8 @@ class Writer : public flt::FileWriter {
     OutputBuffer text;
     TextWriter body;
     std::optional<TextWriter> sideText;
-    std::optional<TextWriter>
-        pendingNote;  // a complete footnote, which is written when the text of its link is known
+    // A complete footnote, which is written when the text of its link is known.
+    std::optional<TextWriter> pendingNote;
     SideText sideKind{};
     bool hasRecord = false, isInInformation = false;
     std::map<std::string, common::PictureSize> pictureSizes;  // natural sizes

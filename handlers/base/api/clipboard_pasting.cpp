@@ -14,7 +14,7 @@ StoredObject CreateNumbered(tagTAV* infobase, const Content& content) {
   for (int32_t number = 1;; ++number) {
     const std::string name = Text(GetPaster().GetNamePatternId(), {number});
     try {
-      return CreateObject(infobase, GetObjectClass().names.name, name, nullptr, content, status);
+      return CreateObject(infobase, GetObjectHandler().names.name, name, nullptr, content, status);
     } catch (const common::CException& failure) {
       if (failure.GetCode() != TAV_EXISTS && failure.GetCode() != TAV_IN_USE) throw;
     }

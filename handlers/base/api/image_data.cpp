@@ -11,7 +11,7 @@ using namespace handlers;
 namespace {
 
 std::string FromStart(const StoredObject& object, tagTAVOBJECT* stream, size_t maxBytes) {
-  const Extent image = GetObjectClass().FindImageFile(object, stream);
+  const Extent image = GetObjectHandler().FindImageFile(object, stream);
   return ReadStreamAt(stream, image.offset, std::min<size_t>(image.size, maxBytes));
 }
 
@@ -33,7 +33,7 @@ int32_t Obj_QueryMimeType(tagTAV* infobase, const tagTAVID* id, tagTAVOBJECT* st
 
 int32_t Obj_GetImageDataSize(tagTAV* infobase, const tagTAVID* id, tagTAVOBJECT* stream, const char*,
                              uint32_t* size) {
-  return Guarded([&] { *size = GetObjectClass().FindImageFile({infobase, *id}, stream).size; });
+  return Guarded([&] { *size = GetObjectHandler().FindImageFile({infobase, *id}, stream).size; });
 }
 
 int32_t Obj_GetImageData(tagTAV* infobase, const tagTAVID* id, tagTAVOBJECT* stream, const char*,

@@ -15,7 +15,7 @@ extern "C" OBJ_API int32_t DllRegisterServer() {
   bool stored = false;
   Guarded([&] {
     uikit::KeyBatch batch;
-    GetObjectClass().Register(batch);
+    GetObjectHandler().Register(batch);
     stored = batch.Commit();
   });
   return stored ? 0 : 1;
@@ -23,7 +23,7 @@ extern "C" OBJ_API int32_t DllRegisterServer() {
 
 extern "C" OBJ_API int32_t DllUnregisterServer() {
   return Guarded(
-      [] { uikit::Key(uikit::KeyRoot::kMachine, kObjectHandlersKey).Delete(GetObjectClass().names.name); });
+      [] { uikit::Key(uikit::KeyRoot::kMachine, kObjectHandlersKey).Delete(GetObjectHandler().names.name); });
 }
 
 int32_t Obj_Start(uint32_t version) {
@@ -46,9 +46,9 @@ int32_t Obj_LoadFromFileA(tagTAV* infobase, const char* name, const tagTAVID* wa
                           const char* path, ObjProgressProc progress, void* user) {
   return Guarded([&] {
     CObjStatus status(progress, user);
-    Content content = GetObjectClass().ImportFile(infobase, path, status);
+    Content content = GetObjectHandler().ImportFile(infobase, path, status);
     content.properties.emplace_back(kOriginalFileProperty, platform::GetFileName(path) + '\0');
-    CreateObject(infobase, GetObjectClass().names.name, name ? name : path, wanted, content, status);
+    CreateObject(infobase, GetObjectHandler().names.name, name ? name : path, wanted, content, status);
   });
 }
 
@@ -56,12 +56,12 @@ int32_t Obj_StoreToFileA(tagTAV* infobase, const tagTAVID* id, const char* type,
                          ObjProgressProc progress, void* user) {
   return Guarded([&] {
     CObjStatus status(progress, user);
-    GetObjectClass().ExportFile({infobase, *id}, type ? type : "", path, status);
+    GetObjectHandler().ExportFile({infobase, *id}, type ? type : "", path, status);
   });
 }
 
 int32_t Obj_StoreForDocumentA(tagTAV* infobase, const tagTAVID* id, const char* path) {
-  return Guarded([&] { GetObjectClass().ExportForDocument({infobase, *id}, path); });
+  return Guarded([&] { GetObjectHandler().ExportForDocument({infobase, *id}, path); });
 }
 
 int32_t Obj_Load(tagCLIENT* client, tagTAV* infobase, const tagTAVID* id, ZDC, tagOBJECT** object) {
@@ -90,7 +90,7 @@ int32_t Obj_Paint(tagOBJECT* object, ZDC surface, int32_t x, int32_t y, const ZR
     std::optional<Image> image;
     loading = Guarded([&] {
       object->stored.CheckSize();
-      image = GetObjectClass().DecodeImage(object->stored, enough);
+      image = GetObjectHandler().DecodeImage(object->stored, enough);
     });
     return image;
   };
@@ -109,5 +109,5 @@ int32_t Obj_Paint(tagOBJECT* object, ZDC surface, int32_t x, int32_t y, const ZR
 void Obj_SetPalette(tagOBJECT*, void*) {}
 
 int32_t Obj_CopyToClipboard(tagOBJECT* object) {
-  return Guarded([&] { GetObjectClass().CopyToClipboard(*object); });
+  return Guarded([&] { GetObjectHandler().CopyToClipboard(*object); });
 }

@@ -29,7 +29,7 @@ struct HypergraphicFile {
 bool IsTextForm(std::string_view file);
 // Reads a text file with links. Stops at the first invalid element, and skips areas without a link type or
 // target. Queries are interpreted according to the language and version of this infobase.
-HypergraphicFile ReadTextForm(tagTAV* infobase, std::string_view file);
+HypergraphicFile ReadHypergraphicFile(tagTAV* infobase, std::string_view file);
 // Returns nullopt if the data of a link is damaged.
 std::optional<std::string> WriteTextForm(tagTAV* infobase, const std::string& imageName, const Links& links);
 
@@ -45,7 +45,7 @@ inline std::string_view GetFlagPrefix(const LinkKind& kind) {
   return kind.flag == &common::LinkData::fitsWindow ? "(FitToWindow=" : "(RecordsWithHits=";
 }
 
-inline query::QueryTranslationDispatcher MakeQueryComponents(tagTAV* infobase) {
+inline query::QueryTranslationDispatcher MakeQueryTranslationDispatcher(tagTAV* infobase) {
   uint32_t locale = 0;
   Tav_GetLocaleA(infobase, nullptr, &locale, nullptr);
   query::QueryTranslationDispatcher components(locale);

@@ -200,8 +200,8 @@ bool IsTextForm(std::string_view file) {
   return common::EqualIgnoringAsciiCase(file.substr(0, kTextSignature.size()), kTextSignature);
 }
 
-HypergraphicFile ReadTextForm(tagTAV* infobase, std::string_view file) {
-  query::QueryTranslationDispatcher queries = MakeQueryComponents(infobase);
+HypergraphicFile ReadHypergraphicFile(tagTAV* infobase, std::string_view file) {
+  query::QueryTranslationDispatcher queries = MakeQueryTranslationDispatcher(infobase);
   Scanner in(file);
   HypergraphicFile form{.imageName = ReadImageElement(in)};
   while (!in.IsBroken())

@@ -61,7 +61,7 @@ std::optional<std::string> TargetText(const Link& link, query::QueryTranslationD
 }  // namespace
 
 std::optional<std::string> WriteTextForm(tagTAV* infobase, const std::string& imageName, const Links& links) {
-  query::QueryTranslationDispatcher queries = MakeQueryComponents(infobase);
+  query::QueryTranslationDispatcher queries = MakeQueryTranslationDispatcher(infobase);
   const bool isOlder = Tav_GetInfobaseVersion(infobase) < query::kCurrentInfobaseVersion;
   std::string file = std::string(kTextSignature) + "\r\n<IMG SRC=\"" + imageName + kLineEnd;
   for (const Link& link : links) {

@@ -13,7 +13,7 @@ namespace html {
 
 struct Run;
 
-struct FirstPassOverPage {
+struct PagePrescan {
   MainContentDetector survey;
   Anchors anchors;
   std::string redirectTarget = {};  // target of the page's automatic redirect; empty if there is none
@@ -24,6 +24,6 @@ struct FirstPassOverPage {
 
 // Queues the targets of links and frames in the order in which they appear. This includes links in menus,
 // even if the menus aren't imported or are drawn by a script. `page` is encoded in UTF-8.
-FirstPassOverPage ScanPage(Run& run, CUrl& document, std::string_view page);
+PagePrescan ScanPage(Run& run, CUrl& document, std::string_view page);
 
 }  // namespace html

@@ -1,4 +1,4 @@
-#include "filters/html/reading/first_pass_over_page.h"
+#include "filters/html/reading/page_prescan.h"
 
 #include <algorithm>
 
@@ -68,8 +68,8 @@ class ItemCounter {
 
 }  // namespace
 
-FirstPassOverPage ScanPage(Run& run, CUrl& document, std::string_view page) {
-  FirstPassOverPage scan{MainContentDetector(page), Anchors(run.flow, run.urls, run.site, document)};
+PagePrescan ScanPage(Run& run, CUrl& document, std::string_view page) {
+  PagePrescan scan{MainContentDetector(page), Anchors(run.flow, run.urls, run.site, document)};
   Anchors& anchors = scan.anchors;
   document.anchorChecksums = scan.survey.TakeAnchorChecksums();
   run.site.AddReferences(document.address, scan.survey.TakeRootReferences());
