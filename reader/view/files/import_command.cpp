@@ -112,7 +112,7 @@ EXECUTE_PROC(TavView_DoImport) {
   // The import changes the positions of records. The document must not read any records until it has been
   // refreshed.
   Document_SetUpdate(view->document, 0);
-  FilterErrorLog errors(tools->session.get(), FLTLOG_WARNING);
+  FilterErrorLog errors(tools->session.get(), FLTLOG_WARNING, request.path);
   ImportedRecordInserter imported;
   bool succeeded = ImportFile(*view, *tools, *filter, request.path, &errors, &imported);
   {

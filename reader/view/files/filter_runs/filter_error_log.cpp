@@ -20,22 +20,30 @@ bool ReportsIncludedFile(const char* line) {
 
 }  // namespace
 
-FilterErrorLog::FilterErrorLog(tagTOOLSESSION* session, FLTLOGTYPE minType)
-    : session_(session), minType_(minType) {
+FilterErrorLog::FilterErrorLog(tagTOOLSESSION* session, FLTLOGTYPE minType, const std::string& importedPath)
+    : session_(session), minType_(minType), importedPath_(importedPath) {
   const auto note = [](void* context, const char* text, FLTLOGTYPE type) {
     constexpr size_t kMaxShownErrors = 6, kMaxLineLength = 300;
     auto* self = static_cast<FilterErrorLog*>(context);
+    if (type == FLTLOG_SOURCE && text) self->source_ = text;
     if (type < FLTLOG_FAILURE || (type > self->minType_ && !ReportsIncludedFile(text))) return;
     ++self->count_;
     if (text && (self->messageNumbers_.emplace(flt::FindMessageNumber(text)).second ||
                  self->firstErrors_.size() < kMaxShownErrors))
-      self->firstErrors_.emplace_back(std::string_view(text).substr(0, kMaxLineLength));
+      self->firstErrors_.push_back(self->GetIncludedFile() +
+                                   std::string(std::string_view(text).substr(0, kMaxLineLength)));
   };
   TavFlt_RegisterLogCallBackA(session_, note, this);
 }
 
 FilterErrorLog::~FilterErrorLog() {
   TavFlt_RegisterLogCallBackA(session_, nullptr, nullptr);
+}
+
+std::string FilterErrorLog::GetIncludedFile() const {
+  const std::string name = platform::GetFileName(source_);
+  return importedPath_.empty() || name.empty() || name == platform::GetFileName(importedPath_) ? ""
+                                                                                               : name + ": ";
 }
 
 void FilterErrorLog::ShowErrors(ZWND owner, const std::string& caption, const std::string& path) const {

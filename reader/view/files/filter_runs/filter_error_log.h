@@ -14,8 +14,10 @@ namespace reader {
 // Receives the messages that the filter session logs as long as this object exists.
 class FilterErrorLog {
  public:
-  // `minType` is the least severe type of message that is shown.
-  explicit FilterErrorLog(tagTOOLSESSION* session, FLTLOGTYPE minType = FLTLOG_ERROR);
+  // `minType` is the least severe type of message that is shown. If a document is imported, specify its path.
+  // Messages about files that it includes then begin with the name of the included file.
+  explicit FilterErrorLog(tagTOOLSESSION* session, FLTLOGTYPE minType = FLTLOG_ERROR,
+                          const std::string& importedPath = "");
   ~FilterErrorLog();
   FilterErrorLog(const FilterErrorLog&) = delete;
   FilterErrorLog& operator=(const FilterErrorLog&) = delete;
@@ -27,8 +29,14 @@ class FilterErrorLog {
   void ShowErrors(ZWND owner, const std::string& caption, const std::string& path) const;
 
  private:
+  // Returns how a message about an included file begins, or an empty string if the last source is the
+  // imported document itself.
+  std::string GetIncludedFile() const;
+
   tagTOOLSESSION* session_;
   const FLTLOGTYPE minType_;
+  const std::string importedPath_;
+  std::string source_;  // the file to which the following messages refer
   std::vector<std::string> firstErrors_;
   std::set<std::string> messageNumbers_;  // numbers that identify the kinds of messages that have occurred
   uint32_t count_ = 0;

@@ -366,6 +366,14 @@ TEST_F(Files, DetectsTheImportFilterFromTheFile) {
   }
 }
 
+TEST_F(Files, ImportErrorsNameTheIncludedFile) {
+  std::ofstream("law.def") << "<JU:XY>";
+  std::ofstream("in.tmf") << "<DI:\"law.def\"><RD><JU:XY>new";
+  ExpectMessageBox();
+  Run(kImport, kFlat, "in.tmf");
+  EXPECT_THAT(GetMessageBoxTexts().back(), AllOf(HasSubstr("\nlaw.def: Error"), HasSubstr("\nError")));
+}
+
 TEST_F(Files, EmptyImportAddsNoRecord) {
   std::ofstream("empty.txt").flush();
   std::ofstream("bad.tav") << "no infobase";
