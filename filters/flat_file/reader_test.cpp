@@ -92,28 +92,38 @@ TEST_F(ReaderTest, ReadsHandwrittenForms) {
 }
 
 TEST_F(ReaderTest, ReportsEachErrorOnceAndContinues) {
-  Check({{"a<b<ABC", "'a<b<ABC'", "3120 3120"},
-         {"<QQ:1></BD>", "':1>>'", "2103 2103"},
-         {"<LN:\"a>\">b</NT></AU></TA>", "'b'", "2104 2104 2104 2104"},
-         {"<JU:XY>a<JU>b<JL:S>c<CS:>d<CH:7><CH:A>", "'abcd'", "2105 2110 2111 2113 2118 2113"},
-         {"<CS:\"open\nb\1", "'b'", "2123 2123"},
-         {"<BP:-1><AP:40000t><IN:FI:-1>", "PARAFORMAT({spaceBefore=0 spaceAfter=32767 firstIndent=-1440})",
-          "2118 2118"},
-         {"<IN:LF:1,FI:-2>", "PARAFORMAT({leftIndent=1440 firstIndent=-2880})", "3125"},
-         {"<NT><PW>a<RD>b", "NOTE POPUP_LINK 'a' START_LINK_TEXT END_NOTE RECORD_NEW 'b'", "2114 2114"},
-         {"<NT>a<LT>b", "NOTE 'a' END_NOTE 'b'", "3119"},
-         {"<TA>x<CM><RO></CM><RD></TA>", "BEGIN_TABLE({}) END_TABLE", "2102 2104 2104"},
-         {"<BH><RD:A><BH><EH><EH><RD,CH>", "RECORD_NEW('A') CUSTOM_HEADING(-, 2) RECORD_NEW",
-          "2151 2150 3154 2153 2151"},
-         {"<RD:A>a<EH>b", "RECORD_NEW('A') 'a' CUSTOM_HEADING(-, 2) 'b'", "3154"},
-         {"<FD:F>a<FD:G></FD:f>b<RD>c</FD:G>",
-          "FIELD('F') 'a' FIELD('G') END_FIELD('f') 'b' RECORD_NEW 'c' END_FIELD('G')", "2155"},
-         {"<CM>a", "'a'", "2121"},
-         {"<JD:a,ID:123456789><JD:", "", "2218 2113"},
-         {"<JD", "", "2125 2110"},
-         {"<JD:ch1.1><JL:S>a", "'a'", "2112 2111"},
-         {"a\0b"s, "'a' => -903", "2123 1123"}},
-        "<RD>", "RECORD_NEW");
+  Check(
+      {{"a<b<ABC", "'a<b<ABC'", "3120 3120"},
+       {"<QQ:1></BD>", "':1>>'", "2103 2103"},
+       {"<LN:\"a>\">b</NT></AU></TA>", "'b'", "2104 2104 2104 2104"},
+       {"<JU:XY>a<JU>b<JL:S>c<CS:>d<CH:7><CH:A>", "'abcd'", "2105 2110 2111 2113 2118 2113"},
+       {"<CS:\"open\nb\1", "'b'", "2123 2123"},
+       {"<BP:-1><AP:40000t><IN:FI:-1>", "PARAFORMAT({spaceBefore=0 spaceAfter=32767 firstIndent=-1440})",
+        "2118 2118"},
+       {"<IN:LF:1,FI:-2>", "PARAFORMAT({leftIndent=1440 firstIndent=-2880})", "3125"},
+       {"<NT><PW>a<RD>b", "NOTE POPUP_LINK 'a' START_LINK_TEXT END_NOTE RECORD_NEW 'b'", "2114 2114"},
+       {"<NT>a<LT>b", "NOTE 'a' END_NOTE 'b'", "3119"},
+       {"<TA>x<CM><RO></CM><RD></TA>", "BEGIN_TABLE({}) END_TABLE RECORD_NEW", "2102 2104 2114 2104"},
+       {"<TA><RO><CE><NT>a<RD>b",
+        "BEGIN_TABLE({}) BEGIN_ROW BEGIN_CELL({}) NOTE 'a' END_NOTE END_TABLE RECORD_NEW 'b'", "2114 2114"},
+       {"<AU>a<RD><HE>b<RD>c", "AUTHOR 'a' END_RESOURCE RECORD_NEW HEADER 'b' END_HEADER RECORD_NEW 'c'",
+        "2114 2114"},
+       // In these names, quotation marks weren't typed twice.
+       {"<JD:\"24\" flat\">a\" x<BD+>b<JD:\"c\">", "'a\" x' CHARFORMAT({bold=1}) 'b' JUMPDEST('c')", "2113"},
+       {"<JD:\"24\"\">a<CS:\"x\">b", "'a' CHAR_STYLE('x') 'b'", "2113"},
+       {"<JD:\"24>a 5\" b<JD:\"c\">", "'a 5\" b' JUMPDEST('c')", "2113"},
+       {"<JD:\"24\" flat>a\nb", "'ab'", "2113"},
+       {"<BH><RD:A><BH><EH><EH><RD,CH>", "RECORD_NEW('A') CUSTOM_HEADING(-, 2) RECORD_NEW",
+        "2151 2150 3154 2153 2151"},
+       {"<RD:A>a<EH>b", "RECORD_NEW('A') 'a' CUSTOM_HEADING(-, 2) 'b'", "3154"},
+       {"<FD:F>a<FD:G></FD:f>b<RD>c</FD:G>",
+        "FIELD('F') 'a' FIELD('G') END_FIELD('f') 'b' RECORD_NEW 'c' END_FIELD('G')", "2155"},
+       {"<CM>a", "'a'", "2121"},
+       {"<JD:a,ID:123456789><JD:", "", "2218 2113"},
+       {"<JD", "", "2125 2110"},
+       {"<JD:ch1.1><JL:S>a", "'a'", "2112 2111"},
+       {"a\0b"s, "'a' => -903", "2123 1123"}},
+      "<RD>", "RECORD_NEW");
   Check({{"\xFF\xFE<\0R\0D\0>\0"s, " => -903", "1123"}}, "", "");
   Check({{"<PA:A;JU:XY;BD+><PA:A;TB><DF><FE:A,XY><UG:a,b><RC:SM><RN:OD:a,b><XX:RD,ID:1>", "",
           "2105 2105 2105 2142 3400 3401 2105 2140"},
@@ -260,10 +270,22 @@ TEST_F(ReaderTest, DetectsUtf8WithoutByteOrderMark) {
   EXPECT_EQ(Read<From_TMF31>("<RD>é\xE9"), "RECORD_NEW '\\xC3\\xA9\\xE9'");
   EXPECT_EQ(Read<From_TMF31>("<RD>éé\x96ü\xC3"), "RECORD_NEW '\\xE9\\xE9\\x96\\xFC\\xC3'");
   TakeLog();
-  EXPECT_EQ(Read<From_TMF31>("<RD>éЖЖ"),
-            "RECORD_NEW '\\xE9?"
-            "?'");
-  EXPECT_THAT(TakeLog(), ElementsAre(HasSubstr("3127 2 char")));
+}
+
+TEST_F(ReaderTest, KeepsLettersAndExponentsThatWindows1252DoesNotHave) {
+  Check({{"é<<ЖЖ 2<BD+>Ж<BD>a<JD:\"Ж\">",
+          "'\\xE9<' CHARFORMAT({font='Times New Roman' family=1 charSet=204}) '\\xC6\\xC6 2' "
+          "CHARFORMAT({bold=1 font='Times New Roman' family=1 charSet=204}) '\\xC6' CHARFORMAT({}) 'a' "
+          "JUMPDEST('?')",
+          "3127"},
+         {"<PT:8>5·10⁻³ mol",
+          "CHARFORMAT({size=160}) '5\\xB710' CHARFORMAT({size=120 offset=-60}) '-3' CHARFORMAT({size=160}) "
+          "' mol'"},
+         {"<FT:Arial,SN>kΩ<HR>",
+          "CHARFORMAT({font='Arial' family=2 charSet=1}) 'k' CHARFORMAT({font='Arial' family=2 charSet=161}) "
+          "'\\xD9' CHARFORMAT({font='Arial' family=2 charSet=1}) END_PARA"},
+         {"<TT:\"Ω\"><AU>Ж</AU>日", "TITLE('?') AUTHOR '?' END_RESOURCE '?'", "3127"}},
+        "<RD>", "RECORD_NEW");
 }
 
 TEST_F(ReaderTest, RecognizesFlatFiles) {

@@ -307,6 +307,12 @@ void CFltChar::setFont(std::string_view face, uint8_t family, uint8_t characterS
   Set(TAVCHAR_FONT, charSet, characterSet);
 }
 
+void CFltChar::setForeignFont(uint8_t characterSet) {
+  const bool isSymbol = characterSet == kSymbolCharacterSet, hasFace = mask & TAVCHAR_FONT && !isSymbol;
+  const std::string face = hasFace ? fontName : isSymbol ? "Symbol" : "Times New Roman";
+  setFont(face, hasFace ? fontFamily : 1, characterSet);
+}
+
 void CFltChar::setFgColor(const FLTRGB& color) {
   setFgColorRaw(color.red | color.green << 8 | color.blue << 16 | (color.automatic ? TAVCOLOR_SPECIAL : 0));
 }

@@ -109,6 +109,9 @@ struct CFltChar : tagTAVCHARA {
   void setOutline(uint8_t on) { Set(TAVCHAR_OUTLINE, outline, on); }
   void setShadow(uint8_t on) { Set(TAVCHAR_SHADOW, shadow, on); }
   void setFont(std::string_view face, uint8_t family, uint8_t characterSet);
+  // Selects a font that contains letters or symbols of a foreign character set (see ForeignCharacter). Keeps
+  // the current font if it can have this character set.
+  void setForeignFont(uint8_t characterSet);
   void setPoints(int32_t twentieths) { Set(TAVCHAR_SIZE, fontSize, twentieths); }
   void unsetPoints() { mask &= ~TAVCHAR_SIZE; }
   void setFgColorRaw(uint32_t color) { Set(TAVCHAR_TEXTCOLOR, textColor, color); }

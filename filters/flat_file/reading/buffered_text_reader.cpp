@@ -17,7 +17,8 @@ BufferedTextReader::BufferedTextReader(BufferedTextReader& file, uint64_t from)
       path_(file.path_),
       isEncodingKnown_(true),
       hasEnded_(true),
-      foreignLetters_(file.foreignLetters_),
+      foreignLetters_(std::ranges::lower_bound(file.foreignLetters_, from, {}, &ForeignLetter::offset),
+                      file.foreignLetters_.end()),
       text_(file.text_, from - file.start_, file.GetOffset() - from),
       start_(from) {
   file.Locate(from);
@@ -85,18 +86,20 @@ void BufferedTextReader::ConvertBlock(std::string_view bytes) {
     // In codes, accents aren't combined with the letter before them, so that `GetOriginalText` can restore
     // both.
     std::string form;
-    if (!platform::AppendTransliterated(code, isInCode_ ? &form : &text_,
-                                        text_.empty() ? '\0' : text_.back()))
-      form = '?', ++replacedCount_;
+    const bool isLost = !platform::AppendTransliterated(code, isInCode_ ? &form : &text_,
+                                                        text_.empty() ? '\0' : text_.back());
+    if (isLost) form = '?', ++replacedCount_;
     text_ += form;
     // Arrows are replaced with characters that include "<". Double this character, because a single "<" would
     // begin a code.
     for (size_t i = before; code != '<' && i < text_.size(); ++i)
       if (text_[i] == '<') text_.insert(i++, 1, '<');
-    if (code == '<' || code == '>') isInCode_ = code == '<';
+    const bool isLiteral = code == '<' && isInCode_ && previousCode_ == '<';  // "<<" stands for "<"
+    if (code == '<' || code == '>') isInCode_ = code == '<' && !isLiteral;
+    previousCode_ = code;
     const size_t length = text_.size() - before;
     const bool isReplaced = length != 1 || platform::ToUnicode(static_cast<uint8_t>(text_[before])) != code;
-    if (isInCode_ && isReplaced) foreignLetters_.push_back({start_ + before, length, code});
+    if (isReplaced) foreignLetters_.push_back({start_ + before, length, code, isLost});
   }
   undecoded_ = std::string(rest);
 }
@@ -110,6 +113,12 @@ void BufferedTextReader::DiscardBlocks() {
   text_.erase(0, at_);
   start_ += std::exchange(at_, 0);
   while (!foreignLetters_.empty() && foreignLetters_.front().offset < start_) foreignLetters_.pop_front();
+}
+
+const BufferedTextReader::ForeignLetter* BufferedTextReader::FindForeignLetter() const {
+  auto letter = std::ranges::lower_bound(foreignLetters_, GetOffset(), {}, &ForeignLetter::offset);
+  while (letter != foreignLetters_.end() && letter->length == 0) ++letter;
+  return letter == foreignLetters_.end() ? nullptr : &*letter;
 }
 
 std::string BufferedTextReader::GetOriginalText(uint64_t startOffset) const {

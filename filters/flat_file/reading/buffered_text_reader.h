@@ -38,6 +38,20 @@ class BufferedTextReader {
     return Peek() == kEnd ? std::string_view() : std::string_view(text_).substr(at_);
   }
 
+  // A letter that doesn't exist in Windows-1252. The text contains similar letters or "?" instead. The
+  // original is needed to find files, and to store the letter in a font that contains it.
+  struct ForeignLetter {
+    uint64_t offset;
+    size_t length;  // number of characters that replace the letter; 0 if it was left out
+    char32_t code;
+    bool isLost;  // whether it was replaced with a question mark
+  };
+  // Returns the first foreign letter at or after the current position that was replaced with other
+  // characters. Returns null if the text that is in memory contains none.
+  const ForeignLetter* FindForeignLetter() const;
+  // Call this if a letter was stored after all, so that it isn't reported as lost.
+  void SetStored(const ForeignLetter& letter) { replacedCount_ -= letter.isLost; }
+
   uint64_t GetOffset() const { return start_ + at_; }
   void Seek(uint64_t offset) { at_ = offset - start_; }
   // Goes back to the beginning. Requires `keepsAll`, because the beginning may otherwise have been discarded.
@@ -68,23 +82,15 @@ class BufferedTextReader {
   // These two functions report why the text has ended before the end of the file.
   bool HasZeroByte() const { return hasZeroByte_; }
   int GetReadError() const { return readError_; }
-  // Returns the number of UTF-8 characters that were replaced by question marks because Windows-1252 doesn't
-  // have them.
-  size_t GetReplacedCount() const { return replacedCount_; }
+  // Returns the number of UTF-8 characters that were replaced with question marks because Windows-1252
+  // doesn't have them. Characters for which `SetStored` was called don't count.
+  int64_t GetReplacedCount() const { return replacedCount_; }
 
  private:
   static constexpr size_t kBlock = 64 << 10;
   struct Line {
     uint64_t countedTo = 0, start = 0;
     uint32_t number = 1;
-  };
-
-  // A letter that is part of a code, but doesn't exist in Windows-1252. `text_` contains a similar letter
-  // instead. If the letter is part of a file name, the original is needed to find the file.
-  struct ForeignLetter {
-    uint64_t offset;
-    size_t length;
-    char32_t code;
   };
 
   bool ReadAhead(size_t characterCount);
@@ -99,9 +105,10 @@ class BufferedTextReader {
   bool isUtf16_ = false, isUtf8_ = false, isEncodingKnown_ = false, hasEnded_ = false, hasZeroByte_ = false;
   int readError_ = 0;
   std::string undecoded_;
-  size_t replacedCount_ = 0;
+  int64_t replacedCount_ = 0;
   std::deque<ForeignLetter> foreignLetters_;
   bool isInCode_ = false;
+  char32_t previousCode_ = 0;
 
   std::string text_;
   uint64_t start_ = 0;  // offset of `text_` from the beginning of the file's text

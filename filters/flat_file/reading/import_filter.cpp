@@ -6,6 +6,7 @@
 #include "filters/flat_file/flat.enu.h"
 #include "filters/kit/file_overwrite_protection.h"
 #include "filters/kit/strings.enu.h"
+#include "platform/code_page.h"
 #include "platform/path.h"
 #include "platform/paths_from_other_systems.h"
 
@@ -13,19 +14,6 @@ namespace flat {
 namespace {
 
 constexpr size_t kMaxRunLength = 1024, kMaxDepth = 100;
-
-// Sets a variable, and restores its old value at the end of the scope.
-template <class T>
-class ScopedValue {
- public:
-  ScopedValue(T& variable, T value)
-      : variable_(variable), oldValue_(std::exchange(variable, std::move(value))) {}
-  ~ScopedValue() { variable_ = std::move(oldValue_); }
-
- private:
-  T& variable_;
-  T oldValue_;
-};
 
 }  // namespace
 
@@ -197,7 +185,7 @@ int32_t From_TMF31::ReadFile(const std::string& path, uint32_t allowedClasses) {
   }
   if (watched.HasChanged())
     flt::Fail(FailWithReason(TFERR_FILE, common::FormatPrintf(GetString(msg::kChangedWhileRead), {path})));
-  if (const size_t lost = source.GetReplacedCount()) FltLogMessage(msg::kLostCharacters, {lost});
+  if (const int64_t lost = source.GetReplacedCount(); lost > 0) FltLogMessage(msg::kLostCharacters, {lost});
   if (!source.HasZeroByte()) return 0;
   ReportProblem(msg::kZeroByte);
   ReportProblem(msg::kNoUnicode);
@@ -262,25 +250,49 @@ void From_TMF31::SendSavedText(SavedText& text, uint32_t allowedClasses, TFCODE 
   text.source.Seek(position);
 }
 
+// Sends the text before the next code. If it contains letters that Windows-1252 doesn't have, only sends the
+// text up to the first letter that needs a different font.
 void From_TMF31::ReadText() {
   BufferedTextReader& source = *in_.source;
   const uint64_t startOffset = source.GetOffset();
+  const bool canChangeFont = scope_->openClasses & kCharacter;
+  uint8_t characterSet = textState_.characterSet;
   char run[kMaxRunLength];
   size_t length = 0;
   while (length < kMaxRunLength) {
-    const std::string_view ahead = source.PeekText().substr(0, kMaxRunLength - length);
+    const int next = source.Peek();
+    if (next < ' ' || (next == '<' && source.Peek(1) != '<')) break;
+    size_t limit = kMaxRunLength - length;
+    const BufferedTextReader::ForeignLetter* letter = canChangeFont ? source.FindForeignLetter() : nullptr;
+    const uint64_t distance = letter ? letter->offset - source.GetOffset() : UINT64_MAX;
+    if (distance == 0 || characterSet) {
+      const char32_t code = distance == 0 ? letter->code : platform::ToUnicode(static_cast<uint8_t>(next));
+      const std::optional<flt::ForeignCharacter> foreign = flt::FltFindForeignCharacter(code, characterSet);
+      const uint8_t neededSet = flt::FltNextCharacterSet(code, foreign, characterSet);
+      if (neededSet != characterSet && length > 0) break;
+      characterSet = neededSet;
+      limit = distance == 0 ? letter->length : 1;
+      if (foreign) {
+        run[length++] = foreign->byte;
+        if (distance == 0) source.SetStored(*letter);
+        source.Skip(limit);
+        continue;
+      }
+    }
+    limit = std::min<uint64_t>({limit, distance == 0 ? limit : distance, kMaxRunLength - length});
+
+    const std::string_view ahead = source.PeekText().substr(0, limit);
     size_t plain = 0;
     while (plain < ahead.size() && static_cast<uint8_t>(ahead[plain]) >= ' ' && ahead[plain] != '<') ++plain;
     length += ahead.copy(run + length, plain);
     source.Skip(plain);
-    if (plain == ahead.size() && plain > 0) continue;
-    if (source.Peek() != '<' || source.Peek(1) != '<') break;
+    if (plain > 0) continue;
     run[length++] = '<';
     source.Skip(2);
   }
   const std::string_view text(run, length);
   if (scope_->openClasses & kText) {
-    SendCharacterFormat();
+    SendCharacterFormat(characterSet);
     WriteString(text);
   } else if (text.find_first_not_of(' ') != text.npos) {
     RejectText(startOffset);
@@ -309,12 +321,19 @@ bool From_TMF31::HasRecordAhead() {
   return false;
 }
 
+bool From_TMF31::IsCodeNext() {
+  BufferedTextReader& source = *in_.source;
+  const bool isEnd = source.Peek(1) == '/';
+  return source.Peek() == '<' && IsCapital(source.Peek(1 + isEnd)) && IsCapital(source.Peek(2 + isEnd)) &&
+         !IsNameCharacter(source.Peek(3 + isEnd));
+}
+
 void From_TMF31::ReadCode() {
   BufferedTextReader& source = *in_.source;
   const uint64_t startOffset = source.GetOffset();
   const bool isEnd = source.Peek(1) == '/';
   const int first = source.Peek(1 + isEnd), second = source.Peek(2 + isEnd);
-  if (!IsCapital(first) || !IsCapital(second) || IsNameCharacter(source.Peek(3 + isEnd))) {
+  if (!IsCodeNext()) {
     ReportProblem(msg::kNotACode, startOffset);
     source.Skip();
     if (!(scope_->openClasses & kText)) return;
@@ -343,7 +362,7 @@ void From_TMF31::RejectCode(const CodeForm& form, uint64_t startOffset) {
     ReportProblem(msg::kRecordInStyleSheet, startOffset);
     flt::Fail(TFERR_FORMAT);
   }
-  if (form.word == "RD"_w && (scope_->kind == Scope::kNoteText || scope_->kind == Scope::kPopupText)) {
+  if (form.word == "RD"_w && scope_->kind != Scope::kFile) {
     ReportProblem(msg::kEndedByRecord, startOffset);
     in_.source->Seek(startOffset);
     scope_->hasEnded = true;
@@ -354,15 +373,23 @@ void From_TMF31::RejectCode(const CodeForm& form, uint64_t startOffset) {
   if (form.word == "CM"_w) in_.source->SkipThrough({"</CM>"});
 }
 
+// Skips an invalid code. The reason may be that a quotation mark in a name wasn't typed twice. Therefore, a
+// quotation mark ends a name only if a delimiter follows it. If another code or line begins before the name
+// ends, the invalid code ends at its first ">".
 void From_TMF31::SkipCode(uint64_t startOffset) {
   BufferedTextReader& source = *in_.source;
   source.Seek(startOffset);
   bool isQuoted = false;
+  std::optional<uint64_t> firstEnd;
   for (int c; (c = source.Peek()) != BufferedTextReader::kEnd && c != '\n';) {
+    if (isQuoted && firstEnd && IsCodeNext()) break;
     source.Skip();
-    if (c == '"') isQuoted = !isQuoted;
-    if (c == '>' && !isQuoted) return;
+    if (c == '"') isQuoted = !isQuoted || !in_.IsDelimiterNext();
+    if (c != '>') continue;
+    if (!isQuoted) return;
+    if (!firstEnd) firstEnd = source.GetOffset();
   }
+  if (firstEnd) source.Seek(*firstEnd);
 }
 
 // Reads the end of a code that begins a separate text, such as a popup, or includes a file. Throws BadCode if
@@ -462,16 +489,28 @@ void From_TMF31::ReportProgress() {
   SendStatus(position.percent, &position);
 }
 
-void From_TMF31::SendCharacterFormat() {
+// Sends the current format if it has changed. `characterSet` is the character set of the following text: 0
+// for Windows-1252, or one of the sets of `flt::ForeignCharacter`.
+void From_TMF31::SendCharacterFormat(uint8_t characterSet) {
+  constexpr int32_t kScriptOffset = 60;  // twips
   textState_.isLineEmpty = false;
-  if (std::exchange(textState_.isCharacterChanged, false))
-    SendCode(TF_CHARFORMAT, &textState_.formats.character);
+  const bool isSetChanged = std::exchange(textState_.characterSet, characterSet) != characterSet;
+  if (!std::exchange(textState_.isCharacterChanged, false) && !isSetChanged) return;
+  flt::CFltChar format = textState_.formats.character;
+  if (characterSet == flt::kRaisedCharacters || characterSet == flt::kLoweredCharacters) {
+    format.setOffset(characterSet == flt::kRaisedCharacters ? -kScriptOffset : kScriptOffset);
+    // If the size comes from a style, it isn't known here.
+    if (format.mask & TAVCHAR_SIZE) format.setPoints(format.fontSize * 3 / 4);
+  } else if (characterSet) {
+    format.setForeignFont(characterSet);
+  }
+  SendCode(TF_CHARFORMAT, &format);
 }
 
 // Ends a paragraph. If the line is empty, a new character format must be sent now, because the font
 // determines the height of the line. Otherwise, the format is sent together with the next text.
 void From_TMF31::EndParagraph() {
-  if (textState_.isLineEmpty) SendCharacterFormat();
+  if (textState_.isLineEmpty || textState_.characterSet) SendCharacterFormat();
   textState_.isLineEmpty = true;
   if (!std::exchange(textState_.isParagraphChanged, false)) return;
   const tagTAVPARA format = textState_.formats.GetPara();

@@ -5,12 +5,26 @@
 
 #include <memory>
 #include <unordered_map>
+#include <utility>
 #include <vector>
 
 #include "filters/flat_file/reading/formatting_tag_reader.h"
 #include "filters/kit/entry_point_macros.h"
 
 namespace flat {
+
+// Sets a variable, and restores its old value at the end of the scope.
+template <class T>
+class ScopedValue {
+ public:
+  ScopedValue(T& variable, T value)
+      : variable_(variable), oldValue_(std::exchange(variable, std::move(value))) {}
+  ~ScopedValue() { variable_ = std::move(oldValue_); }
+
+ private:
+  T& variable_;
+  T oldValue_;
+};
 
 ISMYFILE IsFlatFile(const flt::FileCall& call);
 
@@ -90,6 +104,7 @@ class From_TMF31 final : public flt::CFromFilter {
     bool isCharacterChanged = false, isParagraphChanged = false, isLineEmpty = true;
     std::string charStyle, pen;
     std::vector<std::string> fields;  // fields that have begun and not ended yet
+    uint8_t characterSet = 0;         // the character set of the last text, as for SendCharacterFormat
   };
   // The source of a named popup or a captured text. If the next filter can't store such a text, the reader
   // saves its source, and reads it again wherever the text is used.
@@ -115,6 +130,7 @@ class From_TMF31 final : public flt::CFromFilter {
   void ReadText();
   void RejectText(uint64_t startOffset);
   bool HasRecordAhead();
+  bool IsCodeNext();
   void ReadCode();
   void RejectCode(const CodeForm& form, uint64_t startOffset);
   void SkipCode(uint64_t startOffset);
@@ -135,7 +151,7 @@ class From_TMF31 final : public flt::CFromFilter {
   void ReportProblem(uint32_t messageId, uint64_t offset, flt::Inserts inserts);
   tagFLTPOSINFO Locate(uint64_t offset);
   void ReportProgress();
-  void SendCharacterFormat();
+  void SendCharacterFormat(uint8_t characterSet = 0);
   void EndParagraph();
 
   // ---- Comments, conditions and included files (include_and_condition_tag_reader.cpp)

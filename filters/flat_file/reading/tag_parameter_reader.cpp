@@ -47,6 +47,12 @@ bool TagParameterReader::IsNext(char character) {
   return source->Peek() == character;
 }
 
+bool TagParameterReader::IsDelimiterNext() {
+  SkipBlanks();
+  const int next = source->Peek();
+  return next > ' ' && std::strchr(",;:>", next);
+}
+
 bool TagParameterReader::Accept(Delimiter delimiter) {
   constexpr std::string_view kCharacters[] = {":", ",", ",;:", ">"};
   SkipBlanks();

@@ -38,6 +38,7 @@ class TagParameterReader {
   TagParameterReader& Expect(Delimiter delimiter);
   bool Accept(Delimiter delimiter);
   bool IsNext(char character);
+  bool IsDelimiterNext();
   // These two functions accept the delimiter only if it is followed by this word or, in the second case, by
   // any word in the table.
   bool Accept(Delimiter delimiter, CodeWord word);

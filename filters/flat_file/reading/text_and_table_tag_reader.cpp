@@ -71,8 +71,16 @@ void From_TMF31::HandleCharacter(CodeWord) {
 }
 
 void From_TMF31::HandleCharacterFormat(CodeWord code) {
-  textState_.isCharacterChanged = true;
+  const flt::CFltChar before = textState_.formats.character;
   ReadCharacterCode(code, in_, textState_.formats);
+  // Exported files set the format of an empty line, which determines its height, and then reset it before the
+  // record ends. So send the format before it is reset.
+  const bool isReset = before.mask & ~textState_.formats.character.mask;
+  if (isReset && textState_.isLineEmpty && textState_.isCharacterChanged) {
+    const ScopedValue lineFormat(textState_.formats.character, before);
+    SendCharacterFormat();
+  }
+  textState_.isCharacterChanged = true;
   Close();
 }
 

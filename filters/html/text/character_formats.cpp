@@ -235,12 +235,8 @@ void CharacterFormats::UseCharacterSet(uint8_t characterSet) {
   if (isPreformatted_) SetFixedFontFace(fixedFont_, &shown);
   if (characterSet == flt::kRaisedCharacters || characterSet == flt::kLoweredCharacters) {
     shown.Merge(GetAttributes(characterSet == flt::kRaisedCharacters ? kSup : kSub));
-  } else if (characterSet == flt::kSymbolCharacterSet) {
-    shown.setFont("Symbol", 1, characterSet);
   } else {
-    const bool hasFace = shown.mask & TAVCHAR_FONT;
-    const std::string face = hasFace ? shown.fontName : "Times New Roman";
-    shown.setFont(face, hasFace ? shown.fontFamily : 1, characterSet);
+    shown.setForeignFont(characterSet);
   }
   flow_.SetCharFormat(shown);
 }
