@@ -5,6 +5,7 @@
 #include "engine/retrieval/exact_term.h"
 #include "engine/retrieval/hit_list.h"
 #include "engine/retrieval/multithreaded_text_parsing.h"
+#include "engine/retrieval/or_node.h"
 #include "engine/retrieval/record_and_heading_sets.h"
 #include "engine/storage/record_sets/hit_merger.h"
 
@@ -14,6 +15,16 @@ namespace {
 void CollectTerms(const CQueryTreeNode& node, Alternatives& words) {
   if (const auto* term = dynamic_cast<const TermNode*>(&node)) words.push_back(term);
   for (const auto& child : node.children) CollectTerms(*child, words);
+}
+
+// Returns the phrase that an operand can also be, such as "UTF 8" for "UTF8". Returns null if there is none.
+ProximityNode* FindAlternativeToWord(CQueryTreeNode& operand) {
+  auto* const phrase = dynamic_cast<ProximityNode*>(&operand);
+  if (phrase && phrase->IsAlternativeToWord()) return phrase;
+  if (!dynamic_cast<const OrNode*>(&operand)) return nullptr;
+  for (const auto& child : operand.children)
+    if (ProximityNode* const found = FindAlternativeToWord(*child)) return found;
+  return nullptr;
 }
 
 // The positions of an operand's words in a record.
@@ -116,10 +127,35 @@ HitSetPtr FindInField(QueryBackend& infobase, const Item& item, HitSetPtr operan
 }
 
 HitSetPtr ProximityNode::Evaluate(const Evaluation& evaluation, const Scope& scope) {
-  std::vector<HitSetPtr> sets = EvaluateForIntersection(evaluation, scope);
+  // `GetSeparateWords` needs all records of each word.
+  std::vector<HitSetPtr> sets = IsAlternativeToWord() && NeedsPositions()
+                                    ? EvaluateChildren(evaluation, scope)
+                                    : EvaluateForIntersection(evaluation, scope);
   if (item.positionSource == PositionSource::kUnknown)
     return EvaluateByReadingTexts(evaluation, std::move(sets));
-  return MakeHitSet(Find(evaluation.infobase, sets, GetHitData()));
+  storage::CSmartSet found = Find(evaluation.infobase, sets, GetHitData());
+  const std::vector<HitSetPtr> words = GetSeparateWords(evaluation, scope, sets);
+  if (words.empty()) return MakeHitSet(std::move(found));
+  const storage::CSmartSet more = Find(evaluation.infobase, words, GetHitData());
+  const storage::CSmartSet* const both[] = {&found, &more};
+  return MakeHitSet(Union(both, GetHitData()));
+}
+
+// A phrase has room for only one word per operand. Therefore, a phrase such as "new UTF8 text" is also
+// searched for as "new UTF 8 text".
+std::vector<HitSetPtr> ProximityNode::GetSeparateWords(const Evaluation& evaluation, const Scope& scope,
+                                                       const std::vector<HitSetPtr>& operands) const {
+  std::vector<HitSetPtr> words;
+  if (!IsPhrase()) return words;
+  for (size_t i = 0; i < operands.size(); ++i) {
+    if (ProximityNode* const separate = FindAlternativeToWord(*children[i])) {
+      for (HitSetPtr& word : separate->EvaluateChildren(evaluation, scope)) words.push_back(std::move(word));
+    } else {
+      words.push_back(operands[i]);
+    }
+  }
+  if (words.size() == operands.size()) words.clear();
+  return words;
 }
 
 storage::CSmartSet ProximityNode::Find(QueryBackend& infobase, const std::vector<HitSetPtr>& sets,

@@ -13,6 +13,11 @@ class ProximityNode : public CQueryTreeNode {
 
   void BuildHitTermList(CHitList& list) const override;
 
+  // Reports whether the operands must be next to each other, in the order of the query.
+  virtual bool IsPhrase() const { return false; }
+  // Reports whether this is a phrase that stands for a single word, such as "UTF 8" for "UTF8".
+  virtual bool IsAlternativeToWord() const { return false; }
+
  protected:
   // Finds the records in which the operands are near each other, using the positions of their words. If
   // `field` isn't null, all operands must also be in the same occurrence of this field.
@@ -35,6 +40,10 @@ class ProximityNode : public CQueryTreeNode {
  private:
   storage::CSmartSet Find(QueryBackend& infobase, const std::vector<HitSetPtr>& sets,
                           storage::HitData hitsToKeep) const;
+  // If some operands can be several words, such as "UTF 8" for "UTF8", returns the records of all words in
+  // one list. Otherwise, returns an empty list. `operands` contains the records of the operands.
+  std::vector<HitSetPtr> GetSeparateWords(const Evaluation& evaluation, const Scope& scope,
+                                          const std::vector<HitSetPtr>& operands) const;
   HitSetPtr EvaluateByReadingTexts(const Evaluation& evaluation, std::vector<HitSetPtr> sets) const;
   storage::Set FindMatchesInTexts(const Evaluation& evaluation,
                                   const std::vector<std::vector<const TermNode*>>& operands,

@@ -10,6 +10,7 @@
 #include "engine/retrieval/exact_term.h"
 #include "engine/retrieval/field_and_bookmark_query_operators.h"
 #include "engine/retrieval/heading_query_operators.h"
+#include "engine/retrieval/joined_word_node.h"
 #include "engine/retrieval/not_node.h"
 #include "engine/retrieval/or_node.h"
 #include "engine/retrieval/paragraph_or_sentence_proximity_node.h"
@@ -24,6 +25,7 @@
 #include "engine/retrieval/wildcard_term.h"
 #include "engine/retrieval/word_proximity_node.h"
 #include "engine/retrieval/xor_node.h"
+#include "engine/text/word_splitting_at_punctuation.h"
 #include "language/enu/strings.h"
 
 namespace retrieval {
@@ -93,6 +95,7 @@ uint32_t GetMessageNumber(int error) {
 using Passage = ParagraphOrSentenceProximityNode::Passage;
 
 constexpr char kBlanks[] = " \t\r\n";
+constexpr char kSection[] = "\xA7", kSections[] = "\xA7\xA7";  // as in "§ 823" and "§§ 823, 826"
 
 }  // namespace
 
@@ -466,13 +469,14 @@ CQueryBuilder::NodePtr CQueryBuilder::MakeWildcard(const std::string& words) con
   return term;
 }
 
-void CQueryBuilder::AddWords(const std::string& text, const SourceRange& sourceRange) {
+std::vector<CQueryBuilder::TypedWord> CQueryBuilder::ParseWords(const std::string& text,
+                                                                const SourceRange& sourceRange) {
   struct Word {
     std::string text;
     uint32_t start, length, number;
   };
-  std::vector<Word> words;
-  words.reserve(text.size() * 2 + 1);
+  std::vector<Word> found;
+  found.reserve(text.size() * 2 + 1);
   // The callback only collects the words. They are processed later, because no exception may pass through the
   // language module.
   const auto take = [](void* context, const char* word, uint32_t length, uint32_t start,
@@ -485,30 +489,72 @@ void CQueryBuilder::AddWords(const std::string& text, const SourceRange& sourceR
     }
   };
   uint32_t resume = 0, count = 0;
-  if (language_.ParseText(take, &words, text, NL_COMPLETE | NL_QUERY, &resume, &count) != 0)
+  if (language_.ParseText(take, &found, text, NL_COMPLETE | NL_QUERY, &resume, &count) != 0)
     ThrowQueryError(kQueryTooLarge, sourceRange);
 
   // Different spellings of the same word have the same number.
-  for (size_t i = 0; i < words.size();) {
-    const Word& word = words[i];
-    std::vector<std::string> spellings;
-    for (; i < words.size() && words[i].number == word.number; ++i)
-      spellings.emplace_back(
-          engine::LanguageInfo::TruncateToIndexedLength(words[i].text, engine::kMaxIndexedWord));
-    AddSpellings(spellings, GetSubrange(sourceRange, word.start, word.length));
+  std::vector<TypedWord> words;
+  for (size_t i = 0; i < found.size(); ++i) {
+    if (i == 0 || found[i].number != found[i - 1].number)
+      words.push_back({{}, found[i].start, found[i].length});
+    words.back().spellings.emplace_back(
+        engine::LanguageInfo::TruncateToIndexedLength(found[i].text, engine::kMaxIndexedWord));
   }
+  return words;
+}
+
+void CQueryBuilder::AddWords(const std::string& text, const SourceRange& sourceRange) {
+  for (const auto& [spellings, start, length] : ParseWords(text, sourceRange)) {
+    const SourceRange place = GetSubrange(sourceRange, start, length);
+    if (!AddJoinedWord(spellings, place)) AddSpellings(spellings, place);
+  }
+}
+
+CQueryBuilder::NodePtr CQueryBuilder::MakeSpellings(const std::vector<std::string>& spellings) const {
+  const auto makeTerm = [&](const std::string& spelling) {
+    NodePtr term = MakeWord(spelling);
+    term->item = GetContext().searched;
+    term->displayId = GetTermDisplayId();
+    return term;
+  };
+  if (spellings.size() == 1) return makeTerm(spellings[0]);
+  NodePtr any = std::make_unique<OrNode>();
+  any->item = GetBoundItem();
+  any->label = "equivalents";
+  for (const std::string& spelling : spellings) any->children.push_back(makeTerm(spelling));
+  return any;
 }
 
 void CQueryBuilder::AddSpellings(const std::vector<std::string>& spellings, const SourceRange& sourceRange) {
   if (spellings.size() == 1) return AddTerm(MakeWord(spellings[0]), sourceRange);
-  CQueryTreeNode& any = Add(std::make_unique<OrNode>(), GetBoundItem(), sourceRange, false);
-  any.label = "equivalents";
-  for (const std::string& spelling : spellings) {
-    NodePtr term = MakeWord(spelling);
-    term->item = GetContext().searched;
-    term->displayId = GetTermDisplayId();
-    any.children.push_back(std::move(term));
+  Add(MakeSpellings(spellings), GetBoundItem(), sourceRange, false);
+}
+
+bool CQueryBuilder::AddJoinedWord(std::vector<std::string> spellings, const SourceRange& sourceRange) {
+  const std::string typed = spellings[0];
+  if (engine::LanguageInfo::HasWildcardTokens(typed)) return false;
+  std::string separate;
+  for (const std::string_view part : engine::FindSeparateWords(typed)) separate.append(part).append(" ");
+  const std::string other = engine::ToggleHyphen(typed);
+  if (separate.empty() && other.empty()) return false;
+
+  if (!other.empty()) spellings.push_back(other);
+  auto joined = std::make_unique<JoinedWordNode>(typed, GetTermDisplayId());
+  joined->children.push_back(MakeSpellings(spellings));
+  // If the index doesn't contain the positions of words, a phrase can't contain another phrase.
+  const bool isPhrasePossible =
+      proximities_ == 0 || GetBoundItem().positionSource != PositionSource::kUnknown;
+  if (!separate.empty() && isPhrasePossible) {
+    auto phrase = std::make_unique<WordProximityNode>(kQueryOrderedProx, 0, true, true);
+    phrase->item = GetBoundItem();
+    for (TypedWord& word : ParseWords(separate, sourceRange)) {
+      if (word.spellings[0] == kSection) word.spellings.push_back(kSections);
+      phrase->children.push_back(MakeSpellings(word.spellings));
+    }
+    joined->children.push_back(std::move(phrase));
   }
+  Add(std::move(joined), GetBoundItem(), sourceRange, false);
+  return true;
 }
 
 void CQueryBuilder::AddPhrase(const std::string& text, const SourceRange& sourceRange) {

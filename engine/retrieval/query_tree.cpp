@@ -1,6 +1,7 @@
 #include "engine/retrieval/query_tree.h"
 
 #include "common/exception.h"
+#include "engine/retrieval/joined_word_node.h"
 #include "engine/retrieval/ranking_query_operators.h"
 #include "engine/retrieval/record_and_heading_sets.h"
 #include "engine/retrieval/text_parsing_query_backend.h"
@@ -21,6 +22,7 @@ bool MapNode(const engine::LanguageInfo& language, const CQueryTreeNode& node,
   uint32_t maxChildren = static_cast<uint32_t>(node.children.size()), options = 7;
   if (!node.label.empty() && language.NL_GetMapOptions)
     language.NL_GetMapOptions(node.label.c_str(), maxChildren, &maxChildren, &options);
+  if (dynamic_cast<const JoinedWordNode*>(&node)) maxChildren = 0;  // shown like any other word
 
   uint32_t visited = 0;
   for (size_t i = 0; i < std::min<size_t>(node.children.size(), maxChildren); ++i) {

@@ -87,6 +87,29 @@ TEST_F(WordRuleTest, JoinedWordsAreFoundByTheirParts) {
             (Strings{"pdp", "pdp-11", "pdp-11-b", "pharaoh", "pharaoh's", "s", "ships"}));
 }
 
+TEST_F(WordRuleTest, JoinedWordsFindSeparateWords) {
+  Fill(WordRule::kWithParts, {"see Art. 12 Abs. 3 GG", "Art 3 and 12",
+                              "from 1914\x96"
+                              "1918 at 5 pm",
+                              "UTF-8 text", "utf8, 2.5 or 2 5"});
+  const std::pair<const char*, Strings> kCases[] = {
+      {"art.12", {"see {Art. 12} Abs. 3 GG"}},
+      {"[orderedprox,0:see art.12 abs.3 gg]", {"{see Art. 12 Abs. 3 GG}"}},
+      {"[orderedprox,0:[or,stem:art.12 x] abs.3]", {"see {Art. 12 Abs. 3} GG"}},
+      {"[orderedprox,0:abs.3 art.12]", {}},
+      {"[windowprox,5:gg art.12]", {"see {Art. 12} Abs. 3 {GG}"}},
+      {"[field,Whole:[and:art.12]]", {}},
+      {"[and:1914-1918 5pm]",
+       {"from {1914\x96"
+        "1918} at {5 pm}"}},
+      {"UTF8", {"{UTF-8} text", "{utf8}, 2.5 or 2 5"}},
+      {"[orderedprox,0:utf8 text]", {"{UTF-8 text}"}},
+      {"[rank,9:[sum:utf-8 art.12]]", {"see {Art. 12} Abs. 3 GG", "{UTF-8} text", "{utf8}, 2.5 or 2 5"}},
+      {"2.5", {"utf8, {2.5} or 2 5"}},
+  };
+  for (const auto& [query, found] : kCases) EXPECT_EQ(Find(query), found) << query;
+}
+
 TEST_F(WordRuleTest, OlderInfobasesKeepTheirRule) {
   Fill(WordRule::kOlder, {"Lakeland\x92s law", "Lakeland's law", "co\xADoperate"});
   EXPECT_THAT(Find("lakeland's"), ElementsAre("{Lakeland's} law"));

@@ -5,6 +5,8 @@
 namespace engine {
 namespace {
 
+constexpr char kParagraphSign = '\xA7';
+
 bool IsDigit(char c) {
   return c >= '0' && c <= '9';
 }
@@ -44,6 +46,44 @@ std::vector<TextRange> Split(std::string_view word, WordRule rule) {
   return parts;
 }
 
+enum class CharacterKind { kLetter, kDigit, kParagraphSign, kSeparator };
+
+CharacterKind GetKindAt(std::string_view word, size_t position) {
+  const char c = word[position];
+  if (IsDigit(c)) return CharacterKind::kDigit;
+  if (c == kParagraphSign) return CharacterKind::kParagraphSign;
+  if (c == '\'' || c == kTypographicApostrophe || !kJoiningCharacters[static_cast<uint8_t>(c)])
+    return CharacterKind::kLetter;
+  return IsInNumber(word, position) ? CharacterKind::kDigit : CharacterKind::kSeparator;
+}
+
+// Consecutive characters of the same kind.
+struct Run {
+  CharacterKind kind;
+  std::string_view text;
+};
+
+std::vector<Run> FindRuns(std::string_view word) {
+  std::vector<Run> runs;
+  for (size_t start = 0, end = 0; start < word.size(); start = end) {
+    const CharacterKind kind = GetKindAt(word, start);
+    while (end < word.size() && GetKindAt(word, end) == kind) ++end;
+    runs.push_back({kind, word.substr(start, end - start)});
+  }
+  return runs;
+}
+
+// Reports whether there may be a blank between letters and digits, as in "UTF 8" and "5 pm".
+bool CanBeSeparate(const Run& first, const Run& second) {
+  constexpr std::string_view kEndings[] = {"st", "nd", "rd", "th", "er"};  // as in "1st" and "80er"
+  if (first.kind == CharacterKind::kParagraphSign || second.kind == CharacterKind::kParagraphSign)
+    return true;
+  const bool startsWithDigits = first.kind == CharacterKind::kDigit;
+  const std::string_view letters = startsWithDigits ? second.text : first.text;
+  if (letters.size() == 1 || letters.find('\'') != letters.npos) return false;
+  return !startsWithDigits || std::ranges::find(kEndings, letters) == std::end(kEndings);
+}
+
 }  // namespace
 
 std::vector<TextRange> FindWordParts(std::string_view word, WordRule rule) {
@@ -58,6 +98,48 @@ std::vector<TextRange> FindWordParts(std::string_view word, WordRule rule) {
     }
   }
   return parts;
+}
+
+std::vector<std::string_view> FindSeparateWords(std::string_view word) {
+  constexpr size_t kMaxWords = 8;
+  std::vector<std::string_view> words;
+  const Run* before = nullptr;  // the run directly before this one, unless it is a separator
+  const std::vector<Run> runs = FindRuns(word);
+  for (const Run& run : runs) {
+    if (run.kind == CharacterKind::kSeparator) {
+      before = nullptr;
+      continue;
+    }
+    if (before && !CanBeSeparate(*before, run))
+      words.back() = {words.back().data(), words.back().size() + run.text.size()};
+    else
+      words.push_back(run.text);
+    before = &run;
+  }
+  if (words.size() < 2 || words.size() > kMaxWords) words.clear();
+  return words;
+}
+
+std::string ToggleHyphen(std::string_view word) {
+  if (word.find('\'') != word.npos) return {};
+  const std::vector<Run> runs = FindRuns(word);
+  const auto isLetterNextToDigit = [](const Run& a, const Run& b) {
+    return (a.kind == CharacterKind::kLetter && b.kind == CharacterKind::kDigit) ||
+           (a.kind == CharacterKind::kDigit && b.kind == CharacterKind::kLetter);
+  };
+  std::string with, without;
+  size_t missingHyphens = 0, hyphens = 0;
+  for (size_t i = 0; i < runs.size(); ++i) {
+    const bool isHyphen =
+        i > 0 && i + 1 < runs.size() && runs[i].text == "-" && isLetterNextToDigit(runs[i - 1], runs[i + 1]);
+    const bool isMissing = i > 0 && isLetterNextToDigit(runs[i - 1], runs[i]);
+    hyphens += isHyphen;
+    missingHyphens += isMissing;
+    with.append(isMissing ? "-" : "").append(runs[i].text);
+    if (!isHyphen) without.append(runs[i].text);
+  }
+  if (missingHyphens + hyphens != 1) return {};
+  return missingHyphens ? with : without;
 }
 
 }  // namespace engine

@@ -4,6 +4,7 @@
 
 #include <array>
 #include <cstdint>
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -33,5 +34,14 @@ constexpr bool IsJoined(std::string_view word) {
 //                 as "PDP-11" in "PDP-11/70". Dates are divided, but numbers such as "2.5", "1/2" and
 //                 "1.000.000" aren't.
 std::vector<TextRange> FindWordParts(std::string_view word, WordRule rule);
+
+// Returns the words that a joined word consists of if it is written with blanks, such as "§" and "823" for
+// "§823", "z" and "B" for "z.B", or "UTF" and "8" for "UTF8". Returns nothing for other words. Numbers aren't
+// divided, and neither are words such as "A4", "3D", "1990s" and "don't".
+std::vector<std::string_view> FindSeparateWords(std::string_view word);
+
+// Returns "UTF-8" for "UTF8", and vice versa. Returns an empty string unless there is exactly one place in
+// the word where letters and digits are next to each other or separated by a hyphen.
+std::string ToggleHyphen(std::string_view word);
 
 }  // namespace engine

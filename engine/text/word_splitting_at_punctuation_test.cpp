@@ -48,5 +48,46 @@ TEST(WordParts, AreFoundInAllWordsExceptNumbers) {
             "");
 }
 
+TEST(WordParts, AreSeparateWordsInOtherTexts) {
+  const struct {
+    const char *word, *separate, *otherSpelling;
+  } kCases[] = {
+      {"Art.12", "Art 12", ""},
+      {"z.B", "z B", ""},
+      {"\xA7"
+       "823a",
+       "\xA7 823a",
+       "\xA7"
+       "823-a"},
+      {"1914-1918", "1914 1918", ""},
+      {"31.12.2020", "31 12 2020", ""},
+      {"UTF8", "UTF 8", "UTF-8"},
+      {"UTF-8", "UTF 8", "UTF8"},
+      {"5pm", "5 pm", "5-pm"},
+      {"PDP-11/70", "PDP 11 70", "PDP11/70"},
+      {"PDP11/70", "PDP 11 70", "PDP-11/70"},
+      {"1/2-inch", "1/2 inch", "1/2inch"},
+      {"A4", "", "A-4"},
+      {"3D", "", "3-D"},
+      {"1990s", "", "1990-s"},
+      {"1st", "", "1-st"},
+      {"H2O", "", ""},
+      {"don't", "", ""},
+      {"1980's", "", ""},
+      {"-5", "", ""},
+      {"2.5", "", ""},
+      {"1.234,56", "", ""},
+      {"1.000.000", "", ""},
+      {"a.b.c.d.e.f.g.h.i", "", ""},
+  };
+  for (const auto& [word, separate, otherSpelling] : kCases) {
+    std::string list;
+    for (const std::string_view part : FindSeparateWords(word))
+      list.append(list.empty() ? "" : " ").append(part);
+    EXPECT_EQ(list, separate) << word;
+    EXPECT_EQ(ToggleHyphen(word), otherSpelling) << word;
+  }
+}
+
 }  // namespace
 }  // namespace engine

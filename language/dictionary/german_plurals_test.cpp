@@ -31,7 +31,10 @@ TEST(GermanPlurals, FollowCommonRules) {
                {"Auto", "Autos"}};
   for (const auto& c : cases) EXPECT_THAT(plurals(c.noun), Contains(c.plural));
   EXPECT_EQ(plurals("Kind").size(), 6u);  // no vowel that can become an umlaut
-  EXPECT_TRUE(plurals("A").empty());
+  for (const char* noun : {"A", "A4", "z.B",
+                           "\xA7"
+                           "5"})
+    EXPECT_TRUE(plurals(noun).empty()) << noun;
 }
 
 }  // namespace
