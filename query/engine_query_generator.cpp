@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "query/engine_query_error_and_comment_parser.h"
+#include "query/natural_language_query.h"
 #include "query/query_special_characters.h"
 #include "query/quoted_literals.h"
 
@@ -40,6 +41,12 @@ QUERYTOKEN GetForm(std::string_view term) {
 
 bool IsPlainWord(const Node& node) {
   return node.kind == kWord && !IsQuoted(node.text) && GetForm(node.text) == kWord;
+}
+
+// Reports whether this is a phrase, or an operator for words that are near each other in the same record.
+bool IsWordProximity(QUERYTOKEN token) {
+  return token == kWindowProx || token == kOrderedProx ||
+         (token >= kParaWindowProx && token <= kSentOrderedProx);
 }
 
 class Writer {
@@ -187,10 +194,17 @@ class Writer {
       OpenOperands(token);
       ++open;
     };
+    const std::string statement = form == kWord && !IsQuoted(term) ? RemoveFinalQuestionMarks(term) : "";
+    const bool mayEndQuestion = IsWordProximity(parent) && !statement.empty() && statement != term;
+    if (mayEndQuestion) wrap(kOr);
     if (StandsApart(term, form, parent)) wrap(kAnd);
     if (form != kWord) wrap(form);
     if (IsQuoted(term)) wrap(isRanked_ || !hasTerms_ ? kOr : kAnd);
     WriteText(Plain(term));
+    if (mayEndQuestion) {
+      out_ += ' ';
+      WriteText(Plain(statement));
+    }
     out_.append(open, ']');
     hasTerms_ = true;
   }

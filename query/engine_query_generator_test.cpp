@@ -40,6 +40,9 @@ TEST(ServerText, TranslatesValidQueries) {
        "[and:[orderedprox,0:a b] [orderedprox,5:c d] [and:e \x94] [group,My \x93Group\x94]]"},
       {R"('it''s a*' 'b]' c% d$ e?* f\ %)",
        R"([and:[or:it's a\*] [and:b\]] [stem:c] [thesaurus:d] e?* f\\ %])"},
+      {R"("What is truth?" "a?"/5 "a?"#2 "wom?n? ??" b?)",
+       "[and:[orderedprox,0:What is [or:truth? truth]] [orderedprox,5:[or:a? a]] [recordprox,2:a?] "
+       "[orderedprox,0:[or:wom?n? wom?n] ??] b?]"},
       {"x-ray", "[and:x-ray]"},
       {"^x-ray$", "[not:[and:[thesaurus:x-ray]]]"},
       {"x-ray | scan", "[or:[and:x-ray] scan]"},

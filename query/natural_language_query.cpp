@@ -49,11 +49,8 @@ struct Term {
 };
 
 Term MakeWord(std::string_view typed) {
-  // Question marks after the last letter or digit end a question. In any other position, they are wildcards.
-  const auto tail = std::find_if(typed.rbegin(), typed.rend(), IsLetterOrDigit).base();
-  std::string word(typed.begin(), tail);
-  std::remove_copy(tail, typed.end(), std::back_inserter(word), '?');
-  if (tail == typed.begin() && word.find('*') == word.npos) return {};
+  std::string word = RemoveFinalQuestionMarks(typed);
+  if (std::ranges::none_of(word, IsLetterOrDigit) && word.find('*') == word.npos) return {};
 
   Term term{word.back() == '$' ? "[thesaurus:" : "[stem:"};
   if (IsInClass(word.back(), kSuffixClass)) word.pop_back();
@@ -165,6 +162,13 @@ Terms TranslateTerms(std::string_view text, std::string_view ignoredWords) {
 }
 
 }  // namespace
+
+std::string RemoveFinalQuestionMarks(std::string_view word) {
+  const auto tail = std::find_if(word.rbegin(), word.rend(), IsLetterOrDigit).base();
+  std::string text(word.begin(), tail);
+  std::remove_copy(tail, word.end(), std::back_inserter(text), '?');
+  return text;
+}
 
 void TranslateNaturalQuery(std::string& out, std::string_view text, uint32_t maxHits,
                            const LocalizedKeywords& vocabulary) {

@@ -19,4 +19,8 @@ namespace query {
 void TranslateNaturalQuery(std::string& out, std::string_view text, uint32_t maxHits,
                            const LocalizedKeywords& vocabulary);
 
+// Removes the question marks after the last letter or digit of a word. They usually end a question. In any
+// other position, question marks are wildcards.
+std::string RemoveFinalQuestionMarks(std::string_view word);
+
 }  // namespace query
