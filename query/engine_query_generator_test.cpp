@@ -179,6 +179,13 @@ TEST(ServerText, TranslatesPlainWords) {
       {"john 3:16: -a's",
        "[domain:[and:[not:[and:[stem:a's]]]]][sum:[stem:john][orderedprox,0:[stem:3:16:]]]"},
       {"note:x [2]", R"([sum:[stem:note:x][stem:\[2\]]])"},
+      {"AT&T user@host.org http://a.org/b https://",
+       "[sum:[orderedprox,0:[stem:AT&T]][orderedprox,0:[stem:user@host.org]][orderedprox,0:[stem:a.org/b]]"
+       "[stem:https://]]"},
+      {"he/she +book(s) -a/b 1/2",
+       "[domain:[and:[stem:book(s)][not:[and:[stem:a/b]]]]]"
+       "[sum:[stem:he/she][scalar,4:[orderedprox,0:[stem:he/she]]]"
+       "[stem:book(s)][scalar,4:[orderedprox,0:[stem:book(s)]]][stem:1/2]]"},
       {" HOW can I print? +where", "[domain:[and:[stem:where]]][sum:[stem:print][stem:where]]"},
       {"how do I", "[sum:[stem:how][stem:do][stem:I]]"},
       {"I can do", "[sum:[stem:I][stem:can][stem:do]]"},

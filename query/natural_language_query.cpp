@@ -46,6 +46,7 @@ std::string_view TakeWord(std::string_view& text) {
 struct Term {
   std::string serverText;  // empty if there is nothing to search for
   bool mayBeSeveral = false;
+  std::string preferred;  // records that match this text come first; can be empty
 };
 
 Term MakeWord(std::string_view typed) {
@@ -64,14 +65,25 @@ Term SideBySide(const std::string& words) {
   return {words.empty() ? words : "[orderedprox,0:" + words + ']'};
 }
 
-// Reports whether engines would split this word in two, such as "3:16" or "x-ray".
-bool IsJoined(std::string_view word) {
+// How the parts of a joined word must be arranged in the text.
+enum class Arrangement {
+  kAny,         // the word has only one part, or engines treat it as a single word
+  kPreferred,   // records in which the parts are next to each other come first, as for "he/she" and "book(s)"
+  kSideBySide,  // the parts must be next to each other, as for "x-ray", "3:16", "AT&T" and "user@host.org"
+};
+
+Arrangement FindArrangement(std::string_view word) {
+  Arrangement arrangement = Arrangement::kAny;
   for (size_t at = 1; at + 1 < word.size(); ++at) {
     const char before = word[at - 1], after = word[at + 1];
-    if (word[at] == '-' && IsLetterOrDigit(before) && IsLetterOrDigit(after)) return true;
-    if (word[at] == ':' && IsDigit(before) && IsDigit(after)) return true;
+    if (!IsLetterOrDigit(before) || !IsLetterOrDigit(after)) continue;
+    const bool areDigits = IsDigit(before) && IsDigit(after);
+    if (IsInClass(word[at], kParenthesisClass | kBracketClass) || (word[at] == '/' && !areDigits))
+      return Arrangement::kPreferred;
+    if (word[at] == '-' || word[at] == '&' || word[at] == '@' || (word[at] == ':' && areDigits))
+      arrangement = Arrangement::kSideBySide;
   }
-  return false;
+  return arrangement;
 }
 
 Term MakePhrase(std::string_view phrase) {
@@ -90,13 +102,20 @@ Term AddTextWithAsterisk(Term term, std::string_view typed) {
   for (size_t at = 1; at + 1 < words.size(); ++at)
     if (words[at] == '*' && IsLetterOrDigit(typed[at - 1]) && IsLetterOrDigit(typed[at + 1])) words[at] = ' ';
   if (words == typed) return term;
-  return {"[merge:" + term.serverText + MakePhrase(words).serverText + ']'};
+  return {"[merge:" + term.serverText + MakePhrase(words).serverText + ']', false, term.preferred};
 }
 
 Term TakeSingleWord(std::string_view& text) {
-  const std::string_view typed = TakeWord(text);
-  return AddTextWithAsterisk(IsJoined(typed) ? SideBySide(MakeWord(typed).serverText) : MakeWord(typed),
-                             typed);
+  std::string_view typed = TakeWord(text);
+  const size_t address = typed.find("://");
+  const bool isAddress = address != typed.npos && std::ranges::any_of(typed.substr(address), IsLetterOrDigit);
+  if (isAddress) typed.remove_prefix(address + 3);  // the text may contain it without "http" or with "https"
+  const Arrangement arrangement = isAddress ? Arrangement::kSideBySide : FindArrangement(typed);
+  Term term = MakeWord(typed);
+  if (arrangement == Arrangement::kSideBySide) term = SideBySide(term.serverText);
+  if (arrangement == Arrangement::kPreferred)
+    term.preferred = "[scalar,4:" + SideBySide(term.serverText).serverText + ']';
+  return AddTextWithAsterisk(std::move(term), typed);
 }
 
 // `text` begins after the opening quote.
@@ -155,7 +174,7 @@ Terms TranslateTerms(std::string_view text, std::string_view ignoredWords) {
           term.mayBeSeveral ? "[not:[and:" + term.serverText + "]]" : "[not:" + term.serverText + ']';
     } else {
       if (sign == '+') terms.domain += term.serverText;
-      terms.sum += term.serverText;
+      terms.sum += term.serverText + term.preferred;
     }
   }
   return terms;
