@@ -73,12 +73,22 @@ bool IsWordList(const std::string& path) {
 
 // Typing errors by which two words can differ. The most likely one comes first.
 enum class Typo {
+  kDoubledLetter,   // consonants are doubled in only one of the words, as in "adress" and "address"
   kSwappedLetters,  // two neighboring letters are in the wrong order
   kSingleLetter,    // one letter is missing, extra or wrong
   kOther,
 };
 
+std::string RemoveDoubledConsonants(std::string_view word) {
+  std::string single;
+  std::ranges::unique_copy(word, std::back_inserter(single), [](char a, char b) {
+    return a == b && std::string_view("aeiou").find(a) == std::string_view::npos;
+  });
+  return single;
+}
+
 Typo CompareWords(std::string_view a, std::string_view b) {
+  if (RemoveDoubledConsonants(a) == RemoveDoubledConsonants(b)) return Typo::kDoubledLetter;
   if (a.size() > b.size()) std::swap(a, b);
   const size_t start = static_cast<size_t>(std::mismatch(a.begin(), a.end(), b.begin()).first - a.begin());
   a.remove_prefix(start);
@@ -157,12 +167,13 @@ std::vector<std::string> Dictionary::Suggest(const std::string& word) {
   const std::string truncated = word.substr(0, kMaxWord);
   if (speller_.IsKnownWord(truncated)) return {};
   std::vector<std::string> suggestions = speller_.Suggest(truncated);
-  if (!rules_.isCommon) return suggestions;
   // Ignore case in the comparison, because any word can be capitalized at the beginning of a sentence.
   const std::string key = MakeLexiconKey(truncated);
   std::ranges::stable_sort(suggestions, {}, [&](const std::string& suggestion) {
     const std::string other = MakeLexiconKey(suggestion);
-    return rules_.isCommon(other) ? CompareWords(key, other) : Typo::kOther;
+    const Typo typo = CompareWords(key, other);
+    const bool isLikely = typo == Typo::kDoubledLetter || (rules_.isCommon && rules_.isCommon(other));
+    return isLikely ? typo : Typo::kOther;
   });
   return suggestions;
 }

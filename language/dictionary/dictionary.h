@@ -31,7 +31,8 @@ struct Association {
 struct DictionaryRules {
   // Returns plurals that a noun may have according to the rules of the language.
   std::function<std::vector<std::string>(const std::string& word)> findPlurals;
-  // Reports whether a word in lowercase is one of the most frequent words. Such words are suggested first.
+  // Reports whether a word in lowercase is one of the most frequent words. Such words are suggested before
+  // most others.
   std::function<bool(const std::string& word)> isCommon;
 };
 

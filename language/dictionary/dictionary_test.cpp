@@ -245,7 +245,7 @@ void ExpectSuggestions(const char* locale, const std::set<std::string>& common, 
 }
 
 TEST(Dictionary, SuggestsIntendedWord) {
-  ExpectSuggestions("ENU", {"which", "address", "with", "the", "he"}, R"(
+  ExpectSuggestions("ENU", {"which", "dress", "with", "the", "he"}, R"(
       teh the recieve receive seperate separate definately definitely occured occurred becuase because freind friend
       tommorow tomorrow goverment government wich which adress address accomodate accommodate enviroment environment
       judgement judgment neccessary necessary posession possession thier their untill until wierd weird Teh The
