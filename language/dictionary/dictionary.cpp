@@ -224,7 +224,9 @@ std::vector<Association> Dictionary::ListAssociations(const std::string& word) {
 
   add(stem.root, NL_ASSOCIATION_INFLECTION);
   if (rules_.findPlurals && word.size() > 1) {
-    for (const std::string& plural : rules_.findPlurals(word)) add(plural, NL_ASSOCIATION_PLURAL);
+    for (const std::string& plural : rules_.findPlurals(word)) {
+      if (!IsOtherWord(plural, word, stem)) add(plural, NL_ASSOCIATION_PLURAL);
+    }
   }
   for (const std::string& form : stem.forms) add(form, NL_ASSOCIATION_INFLECTION);
   addEdits(false);
@@ -234,6 +236,20 @@ std::vector<Association> Dictionary::ListAssociations(const std::string& word) {
   for (const std::string_view synonym : synonyms) add(synonym, NL_ASSOCIATION_SYNONYM);
   addEdits(true);
   return list;
+}
+
+// Reports whether a possible plural of a word is known as a form of a different word. For example, "Fläche"
+// isn't a form of "flach", and "Maler" isn't a form of "Mal". Real plurals with such an umlaut or ending are
+// always listed as forms of their noun, but others aren't, such as "Namen".
+bool Dictionary::IsOtherWord(const std::string& plural, const std::string& word, const Stem& stem) const {
+  if (plural.starts_with(word) && !plural.ends_with("er")) return false;
+  const std::vector<std::string_view> found = stems_.Find(plural);
+  if (found.empty()) return false;
+  const std::string key = MakeLexiconKey(plural);
+  const std::string root = found[0].empty() ? key : MakeLexiconKey(found[0]);
+  if (root == MakeLexiconKey(stem.root.empty() ? word : stem.root)) return false;
+  return std::ranges::none_of(stem.forms,
+                              [&](const std::string& form) { return MakeLexiconKey(form) == key; });
 }
 
 Dictionary::Stem Dictionary::FindStem(const std::string& word) {

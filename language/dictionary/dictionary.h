@@ -68,6 +68,7 @@ class Dictionary {
 
   void RefreshUserWords();
   bool IsKnownNoun(const std::string& word);
+  bool IsOtherWord(const std::string& plural, const std::string& word, const Stem& stem) const;
   Stem FindStem(const std::string& word);
   Stem FindStemOfCompound(const std::string& word);
   std::vector<Association> ListAssociations(const std::string& word);

@@ -6,6 +6,8 @@
 #include <fstream>
 #include <sstream>
 
+#include "language/dictionary/german_plurals.h"
+#include "language/test_language_module.h"
 #include "platform/code_page.h"
 #include "platform/dynamic_library_loading.h"
 #include "platform/path.h"
@@ -231,6 +233,56 @@ TEST(Dictionary, FindsGermanRoots) {
       gegeben geben ist sein war sein hatte haben wurde werden gesagt sagen gefragt fragen angekommen ankommen
       abgeschlossene abschließen entschieden entscheiden vergangen vergehen kündigte kündigen gute gut besser gut
       größte groß älter alt Bundesländer Bundesland Rechtsanwälte Rechtsanwalt Vorschriften Vorschrift)");
+}
+
+// Each line of `text` contains a word, some of its forms, and after "not" some words that aren't its forms.
+void ExpectForms(const char* locale, DictionaryRules rules, const char* text) {
+  Dictionary dictionary(GetPreparedFolder(locale), std::move(rules));
+  ASSERT_EQ(dictionary.Start(""), NL_OK);
+  std::istringstream lines(platform::FromUtf8(text));
+  for (std::string line; std::getline(lines, line);) {
+    std::istringstream words(line);
+    std::string word;
+    words >> word;
+    std::set<std::string> forms;
+    for (const Association& association : dictionary.GetAssociations(word))
+      if (association.type >= NL_ASSOCIATION_INFLECTION) forms.insert(MakeLexiconKey(association.text));
+    bool isForm = true;
+    for (std::string other; words >> other;) {
+      if (other == "not")
+        isForm = false;
+      else
+        EXPECT_EQ(forms.contains(MakeLexiconKey(other)), isForm)
+            << platform::ToUtf8(word) << " " << platform::ToUtf8(other);
+    }
+  }
+}
+
+TEST(Dictionary, FindsGermanForms) {
+  const TestLanguageModule german("tavdeu4");
+  const std::string table = german.FindTable("SORT_TABLE");
+  const Collation collation({reinterpret_cast<const uint8_t*>(table.data()), table.size()});
+  ExpectForms("DEU",
+              {.findPlurals = [&](const std::string& word) { return GuessGermanPlurals(word, collation); }},
+              R"(Firma Firmen
+                 Konten Konto
+                 Kriterium Kriterien
+                 Studien Studie Studium
+                 Studie Studien not Studium
+                 Typen Typ Typus
+                 Fakten Fakt Faktum
+                 Bakterien Bakterie Bakterium
+                 einreichen einzureichen eingereicht
+                 einzureichen einreichen
+                 anfechten anzufechten angefochten
+                 hinzufügen hinzugefügt
+                 erschienen erscheinen
+                 vorlegen vorgelegt not Vorlagen vorliegen
+                 flach flache not Fläche
+                 gerecht gerechte not Recht
+                 weiße weiß not wissen
+                 wissen weiß gewusst not weiße
+                 Haus Häuser Hauses)");
 }
 
 void ExpectSuggestions(const char* locale, const std::set<std::string>& common, const char* text) {

@@ -35,9 +35,9 @@ void WriteStems(const std::string& path, const Stems& stems);
 // speller knows them.
 Stems MakeEnglishStems(const std::string& wordNetPath, const std::string& spellerPath,
                        const std::string& exceptionsPath);
-// Creates the word forms from the endings in the speller's files and a list of irregular words.
+// Creates the word forms from the endings in the speller's files and two lists of irregular forms.
 Stems MakeGermanStems(const std::string& spellerPath, const std::string& irregularWordsPath,
-                      const std::string& exceptionsPath);
+                      const std::string& ambiguousFormsPath, const std::string& exceptionsPath);
 
 // Copies the file with the speller's endings. The file also contains replacements, from which suggestions are
 // made, such as "a lot" for "alot". Replacements for fewer than four letters are left out: if such a

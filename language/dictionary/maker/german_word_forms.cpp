@@ -14,16 +14,14 @@ constexpr std::string_view kInflectionFlags = "ENPpRSTqQfACDIXYZWO";
 // with kFemalePluralFlag instead.
 constexpr std::string_view kDerivationFlags = "JF";
 constexpr char kFemalePluralFlag = '+';  // not one of the speller's flags; for plurals such as "Lehrerinnen"
+constexpr char kInfinitiveFlag = 'I';    // for forms such as "reiche"
 // Flags for words that exist only inside compounds or with an ending, or that are misspelled.
 constexpr std::string_view kExcludedFlags = "ohd";
 
-constexpr std::string_view kPrefixes[] = {
-    "",       "ab",    "an",     "auf",    "aus",   "be",     "bei",      "dar",    "durch",  "ein",
-    "ent",    "er",    "fest",   "fort",   "frei",  "ge",     "her",      "heran",  "heraus", "herbei",
-    "hervor", "hin",   "hinaus", "hinter", "hinzu", "los",    "miss",     "mit",    "nach",   "nieder",
-    "statt",  "teil",  "über",   "um",     "unter", "ver",    "vor",      "voraus", "vorbei", "weg",
-    "weiter", "wider", "wieder", "zer",    "zu",    "zurück", "zusammen",
-};
+// Prefixes that always stay with their verb. All others, such as "ein" in "einreichen", come from the
+// speller's file, which contains infinitives such as "einzureichen".
+constexpr std::string_view kInseparablePrefixes[] = {"",     "be",   "ent",   "er",  "ge",    "hinter",
+                                                     "miss", "über", "unter", "ver", "wider", "zer"};
 
 std::string ToWindows1252(std::string_view text) {
   return platform::FromUtf8(text);
@@ -85,7 +83,9 @@ std::string WithoutUmlaut(std::string word) {
 
 class Maker {
  public:
-  Maker(const std::string& speller, const std::string& irregularWords, const std::string& ownWords) {
+  Maker(const std::string& speller, const std::string& irregularWords, const std::string& ambiguousForms,
+        const std::string& ownWords) {
+    for (const std::string_view prefix : kInseparablePrefixes) prefixes_.insert(ToWindows1252(prefix));
     ForEachLine(ownWords, [&](const std::string& line) {
       if (!line.starts_with('#')) exceptions_.merge(SetOf(Split(ToWindows1252(line), ' ')));
     });
@@ -103,8 +103,12 @@ class Maker {
     });
     endings_.push_back({kFemalePluralFlag, "", "nen", {"i", "n"}});
     ForEachLine(speller + ".dic", [&](const std::string& line) { AddEntry(ToWindows1252(line)); });
+    for (const auto& [word, flags] : entries_) AddSeparableVerb(word, flags);
     ForEachLine(irregularWords, [&](const std::string& line) {
       if (!line.starts_with('#')) AddIrregular(Split(ToWindows1252(line), ' '));
+    });
+    ForEachLine(ambiguousForms, [&](const std::string& line) {
+      if (!line.starts_with('#')) ambiguousForms_.push_back(Split(ToWindows1252(line), ' '));
     });
     for (const auto& [word, flags] : entries_) {
       if (IsNoun(word)) {
@@ -129,6 +133,9 @@ class Maker {
     }
     for (const auto& [form, best] : bestRoots_) {
       if (MakeLexiconKey(best.root) != form) stems_[form].root = best.root;
+    }
+    for (const std::vector<std::string>& words : ambiguousForms_) {
+      for (size_t i = 1; i < words.size(); ++i) AddAmbiguousForm(words[0], words[i]);
     }
     return std::move(stems_);
   }
@@ -158,17 +165,37 @@ class Maker {
   }
 
   void Link(const std::string& form, const std::string& root) {
-    if (form != root && entries_.contains(form)) roots_.emplace(form, root);
+    if (form != root && entries_.contains(form) && !IsException(form)) roots_.emplace(form, root);
+  }
+
+  bool IsInfinitive(const std::string& word) const {
+    const auto entry = entries_.find(word);
+    return entry != entries_.end() && entry->second.find(kInfinitiveFlag) != word.npos;
+  }
+
+  // If the word is an infinitive such as "einzureichen", stores "einreichen" as its root, and "ein" as a
+  // prefix. Some words of this form are verbs themselves, such as "hinzuziehen".
+  void AddSeparableVerb(const std::string& word, const std::string& flags) {
+    constexpr std::string_view kMiddle = "zu";
+    if (flags.find(kInfinitiveFlag) != flags.npos) return;
+    for (size_t at = word.find(kMiddle, 1); at != word.npos; at = word.find(kMiddle, at + 1)) {
+      const std::string prefix = word.substr(0, at), verb = word.substr(at + kMiddle.size());
+      if (!IsInfinitive(prefix + verb)) continue;
+      prefixes_.insert(prefix);
+      Link(word, prefix + verb);
+    }
   }
 
   void AddIrregular(const std::vector<std::string>& words) {
-    for (const std::string_view prefix : kPrefixes) {
-      const std::string before = ToWindows1252(prefix);
-      const std::string root = before + words[0];
+    for (const std::string& prefix : prefixes_) {
+      const std::string root = prefix + words[0];
       if (!entries_.contains(root)) continue;
       for (size_t i = 1; i < words.size(); ++i) {
-        Link(before + words[i], root);
-        if (!prefix.empty() && words[i].starts_with("ge")) Link(before + words[i].substr(2), root);
+        Link(prefix + words[i], root);
+        if (prefix.empty() || !words[i].starts_with("ge")) continue;
+        // For example, "verlegen" isn't a form of "verliegen", although "gelegen" is a form of "liegen".
+        const std::string participle = prefix + words[i].substr(2);
+        if (!IsInfinitive(participle)) Link(participle, root);
       }
     }
   }
@@ -178,10 +205,9 @@ class Maker {
   void AddParticiple(const std::string& word, const std::string& flags) {
     if (!HasAny(flags, "I") || !word.ends_with("n")) return;
     const std::string stem = word.substr(0, word.size() - (word.ends_with("en") ? 2 : 1));
-    for (const std::string_view prefix : kPrefixes) {
-      const std::string before = ToWindows1252(prefix);
-      if (!stem.starts_with(before)) continue;
-      const std::string participle = before + "ge" + stem.substr(before.size());
+    for (const std::string& prefix : prefixes_) {
+      if (!stem.starts_with(prefix)) continue;
+      const std::string participle = prefix + "ge" + stem.substr(prefix.size());
       Link(participle + "t", word);
       Link(participle + "et", word);
     }
@@ -218,6 +244,15 @@ class Maker {
                        [&](const std::string& own) { return key.ends_with(own); });
   }
 
+  // Unlike AddForm, doesn't change the root of a form that is already known.
+  void AddAmbiguousForm(const std::string& root, const std::string& form) {
+    stems_[MakeLexiconKey(root)].forms.insert(form);
+    Stem& own = stems_[MakeLexiconKey(form)];
+    const bool isOtherWord = own.root.empty() && !own.forms.empty();  // for example, "weiß" is also a color
+    if (own.root.empty() && !isOtherWord) own.root = root;
+    if (!own.root.empty() && own.root != root) own.forms.insert(root);
+  }
+
   void AddForm(const std::string& root, const std::string& form, int weight) {
     const std::string key = MakeLexiconKey(form);
     if (exceptions_.contains(key)) return;
@@ -227,10 +262,12 @@ class Maker {
   }
 
   std::set<std::string> exceptions_;
+  std::set<std::string> prefixes_;  // of verbs; includes the empty string
   std::vector<Ending> endings_;
   std::vector<Ending> derivations_;
   std::map<std::string, std::string> entries_;  // words with their flags
   std::map<std::string, std::string> roots_;    // maps each word that is a form of another word to its root
+  std::vector<std::vector<std::string>> ambiguousForms_;  // lists of a word and its forms
   Stems stems_;
   std::map<std::string, BestRoot> bestRoots_;
 };
@@ -238,8 +275,8 @@ class Maker {
 }  // namespace
 
 Stems MakeGermanStems(const std::string& spellerPath, const std::string& irregularWordsPath,
-                      const std::string& exceptionsPath) {
-  return Maker(spellerPath, irregularWordsPath, exceptionsPath).Make();
+                      const std::string& ambiguousFormsPath, const std::string& exceptionsPath) {
+  return Maker(spellerPath, irregularWordsPath, ambiguousFormsPath, exceptionsPath).Make();
 }
 
 }  // namespace language::maker
