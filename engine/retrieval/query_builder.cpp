@@ -96,6 +96,8 @@ using Passage = ParagraphOrSentenceProximityNode::Passage;
 
 constexpr char kBlanks[] = " \t\r\n";
 constexpr char kSection[] = "\xA7", kSections[] = "\xA7\xA7";  // as in "§ 823" and "§§ 823, 826"
+// The language module gives this label to the operator that contains all forms of a word.
+constexpr char kWordFormsLabel[] = "stem";
 
 }  // namespace
 
@@ -223,14 +225,17 @@ void CQueryBuilder::BeginProximityNode(const Event& event) {
   ++proximities_;
 }
 
-// Inside another proximity operator, the words of an "approxphrase" must form a phrase. Elsewhere, they only
-// have to be in the same record.
+// Inside another proximity operator, the words of an "approxphrase" must form a phrase. This also applies to
+// a form of a single word, such as "e-mail" for "email". Elsewhere, the words only have to be in the same
+// record.
 void CQueryBuilder::BeginApproximatePhrase(const Event& event) {
   const Item& field = GetBoundItem();
-  const bool isPhrase = proximities_ > 0 && field.definition.type == engine::kTextType &&
-                        field.positionSource != PositionSource::kUnknown;
+  const bool isWordForm = !open_.empty() && open_.back()->label == kWordFormsLabel;
+  const bool hasPositions = field.positionSource != PositionSource::kUnknown;
+  const bool isPhrase =
+      field.definition.type == engine::kTextType && (proximities_ > 0 ? hasPositions : isWordForm);
   NodePtr node = std::make_unique<AndNode>();
-  if (isPhrase) node = std::make_unique<WordProximityNode>(event.id, 0, true);
+  if (isPhrase) node = std::make_unique<WordProximityNode>(event.id, 0, true, isWordForm);
   node->displayId = event.id;
   SetNodeLabel(Add(std::move(node), field, event.place, true), event, 0);
   ++proximities_;

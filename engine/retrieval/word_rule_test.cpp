@@ -110,6 +110,14 @@ TEST_F(WordRuleTest, JoinedWordsFindSeparateWords) {
   for (const auto& [query, found] : kCases) EXPECT_EQ(Find(query), found) << query;
 }
 
+TEST_F(WordRuleTest, FormsOfWordsCanBePhrases) {
+  Fill(WordRule::kWithParts, {"one e-mail here", "one email here", "mail e"});
+  const std::string email = "[or,stem:email [approxphrase:e-mail]]";
+  EXPECT_THAT(Find(email), ElementsAre("one {e-mail} here", "one {email} here"));
+  EXPECT_THAT(Find("[orderedprox,0:one " + email + " here]"),
+              ElementsAre("{one e-mail here}", "{one email here}"));
+}
+
 TEST_F(WordRuleTest, OlderInfobasesKeepTheirRule) {
   Fill(WordRule::kOlder, {"Lakeland\x92s law", "Lakeland's law", "co\xADoperate"});
   EXPECT_THAT(Find("lakeland's"), ElementsAre("{Lakeland's} law"));

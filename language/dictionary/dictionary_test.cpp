@@ -258,6 +258,25 @@ void ExpectForms(const char* locale, DictionaryRules rules, const char* text) {
   }
 }
 
+TEST(Dictionary, FindsBritishAndAmericanSpellings) {
+  for (const char* locale : {"ENU", "ENG"})
+    ExpectForms(locale, {}, R"(neighbor neighbour neighbours neighboring neighbouring
+                               labours labor labors
+                               saviour savior saviors
+                               traveled travelled travelling
+                               centre center centers
+                               programme program programs
+                               baptise baptize baptized
+                               judgment judgement judgements
+                               email e-mail e-mails
+                               e-mails email emails
+                               tyre tire tires not tired
+                               cheque not checked checking
+                               bing not is was
+                               number not numb)");
+  ExpectForms("ENU", {}, "axes axis");
+}
+
 TEST(Dictionary, FindsGermanForms) {
   const TestLanguageModule german("tavdeu4");
   const std::string table = german.FindTable("SORT_TABLE");

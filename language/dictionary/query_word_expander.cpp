@@ -1,5 +1,7 @@
 #include "language/dictionary/query_word_expander.h"
 
+#include <algorithm>
+
 #include "common/ascii_case.h"
 #include "language/enu/strings.h"
 
@@ -91,16 +93,39 @@ void QueryWordExpander::CopyTo(size_t position) {
 void QueryWordExpander::Expand(size_t start, size_t length) {
   constexpr char kWildcards[] = {NL_ANY_CHARACTER, NL_ANY_RUN};
   const std::string text = GetText(start, length, "?*", {kWildcards, 2});
+  size_t expandedLength = 0;  // length of the text up to the last joined word that was expanded as a whole
   WordBreaker::Word word;
   for (WordIterator walk(language_.GetWordBreaker(NL_QUERY), text, true); walk.Next(&word);) {
     if (!dictionary_.IsReady()) SyntaxError(kNoDictionary, start, length);
+    if (word.start < expandedLength) continue;
     const std::string found = text.substr(word.start, word.length);
+    if (const std::string joined = FindHyphenatedWord(text, word.start); !joined.empty()) {
+      ExpandWord(joined);
+      expandedLength = word.start + joined.size();
+      continue;
+    }
     if (found.find_first_of(kWildcards, 0, 2) != found.npos) {
       result_.append(GetSection(start, word.start, word.length)).append(" ");
     } else {
       ExpandWord(found);
     }
   }
+}
+
+// Returns the hyphenated word at this position if the dictionary knows it as a form of a word without a
+// hyphen. For example, "e-mail" is a form of "email". Otherwise, returns an empty string, and each part of
+// the word is expanded individually.
+std::string QueryWordExpander::FindHyphenatedWord(const std::string& text, size_t start) {
+  size_t end = start;
+  while (end < text.size() &&
+         (text[end] == '-' || language_.textBreaker.IsLetter(static_cast<uint8_t>(text[end]))))
+    ++end;
+  const std::string word = text.substr(start, end - start);
+  if (operators_.back() != stem_ || word.find('-') == word.npos || word.ends_with('-')) return {};
+  const auto isSingleForm = [&](const Association& form) {
+    return form.type == NL_ASSOCIATION_INFLECTION && language_.CountWords(form.text) == 1;
+  };
+  return std::ranges::any_of(dictionary_.GetAssociations(word), isSingleForm) ? word : std::string();
 }
 
 void QueryWordExpander::ExpandWord(const std::string& word) {

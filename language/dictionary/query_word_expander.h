@@ -30,6 +30,7 @@ class QueryWordExpander : private common::CQueryParser {
                std::span<const common::PARAMINFO> parameters) override;
   void CopyTo(size_t position);
   void Expand(size_t start, size_t length);
+  std::string FindHyphenatedWord(const std::string& text, size_t start);
   void ExpandWord(const std::string& word);
 
   const LanguageRules& language_;

@@ -15,7 +15,7 @@ class QueryFilterTest : public platform::TestFolder {
   QueryFilterTest() : dictionary_(folder_) {
     std::ofstream(folder_ + "/ZRMAIN.AFF") << "SET UTF-8\n";
     std::ofstream(folder_ + "/ZRMAIN.LEX") << "1\nrun\n";
-    std::ofstream(folder_ + "/ZRSTEM.LEX") << "ran\trun\nrun\t\tran\truns\n";
+    std::ofstream(folder_ + "/ZRSTEM.LEX") << "e-mail\t\te-mails\temail\nran\trun\nrun\t\tran\truns\n";
     std::ofstream(folder_ + "/ZRTHES.LEX") << "run\tjog\tgo [fast]\t--\n";
   }
 
@@ -45,6 +45,8 @@ TEST_F(QueryFilterTest, ReplacesWordsOnlyInItsOwnOperators) {
       {"[stem:" + longWord + ']', "[or,stem:" + longWord + " ]"},
       {"[and: [stem: ran, run ] x]", "[and:  " + ran + run + " x]"},
       {"[STEM:ru* \\?]", "ru* "},
+      {"[stem:an e-mail, x-run]",
+       "[or,stem:an ][or,stem:[approxphrase:e-mail][approxphrase:e-mails]email ][or,stem:x ]" + run},
       {"[thesaurus:run]", "[or,thesaurus:run ran runs jog [approxphrase:go \\[fast\\]]]"},
       {"[rank,5:[domain:[stem:ran]][sum:[stem:ran]]]",
        "[rank,5:[domain:" + ran + "][sum:[merge,stem:ran run runs ]]]"},

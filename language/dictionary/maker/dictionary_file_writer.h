@@ -31,10 +31,11 @@ void WriteStems(const std::string& path, const Stems& stems);
 // In the next two functions, `spellerPath` is the path of the speller's two files without their extensions.
 // `exceptionsPath` is the path of a list of words that look like a form of another word, but aren't.
 
-// Creates the word forms from the words and irregular forms in WordNet. Regular forms are added if the
-// speller knows them.
+// Creates the word forms from the words and irregular forms in WordNet. Regular forms are added if a speller
+// knows them. `otherSpellerPath` specifies the speller for the other kind of English, so that American and
+// British spellings are forms of the same word.
 Stems MakeEnglishStems(const std::string& wordNetPath, const std::string& spellerPath,
-                       const std::string& exceptionsPath);
+                       const std::string& otherSpellerPath, const std::string& exceptionsPath);
 // Creates the word forms from the endings in the speller's files and two lists of irregular forms.
 Stems MakeGermanStems(const std::string& spellerPath, const std::string& irregularWordsPath,
                       const std::string& ambiguousFormsPath, const std::string& exceptionsPath);

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <unordered_map>
 
 #include "language/dictionary/maker/dictionary_file_writer.h"
 
@@ -78,10 +79,34 @@ std::vector<std::string> RegularForms(const std::string& word, Kind kind) {
   return forms;
 }
 
+// Returns the same text for words that differ only in their spelling, such as "colour" and "color",
+// "programme" and "program" or "e-mail" and "email". Words with different meanings can have the same key,
+// too.
+std::string MakeSpellingKey(std::string word) {
+  // Pairs of a text and its replacement. They are applied in this order.
+  static const std::vector<std::string> replacements = Split(
+      "moustache mustache aluminium aluminum doughnut donut draught draft plough plow pyjama pajama "
+      "enquir inquir ellery elry iality ialty gement gment artef artif geing ging logue log gogue gog "
+      "gaol jail kerb curb grey gray xion ction que k ph f ae e oe e ou o ck k ey y c s k s z s y i",
+      ' ');
+  std::erase_if(word, [](char c) { return c == '-' || c == '\''; });
+  for (size_t i = 0; i < replacements.size(); i += 2) {
+    const std::string &from = replacements[i], &to = replacements[i + 1];
+    for (size_t at = 0; (at = word.find(from, at)) != word.npos; at += to.size())
+      word.replace(at, from.size(), to);
+  }
+  word.erase(std::unique(word.begin(), word.end()), word.end());  // as in "traveller" and "traveler"
+  if (word.ends_with("re")) word.replace(word.size() - 2, 2, "er");
+  if (word.ends_with("e")) word.pop_back();
+  return word;
+}
+
 class Maker {
  public:
-  Maker(const std::string& wordNet, const std::string& speller, const std::string& ownWords)
-      : speller_((speller + ".aff").c_str(), (speller + ".dic").c_str()) {
+  Maker(const std::string& wordNet, const std::string& speller, const std::string& otherSpeller,
+        const std::string& ownWords)
+      : speller_((speller + ".aff").c_str(), (speller + ".dic").c_str()),
+        otherSpeller_((otherSpeller + ".aff").c_str(), (otherSpeller + ".dic").c_str()) {
     ForEachLine(ownWords, [&](const std::string& line) {
       if (line.starts_with('#')) return;
       for (const std::string& word : Split(line, ' ')) exceptions_.insert(word);
@@ -99,17 +124,28 @@ class Maker {
         for (size_t i = 1; i < parts.size(); ++i) irregular_[parts[i]][kind].insert(parts[0]);
       });
     }
+    for (int kind = 0; kind < kKinds; ++kind) {
+      ForEachLine(wordNet + "/data." + kKindNames[kind],
+                  [&](const std::string& line) { ReadSynonyms(line, static_cast<Kind>(kind)); });
+    }
   }
 
   Stems Make() {
     for (const auto& [word, counts] : words_) {
       if (!IsKnown(word)) continue;
       for (int kind = 0; kind < kKinds; ++kind) {
-        if (counts[kind]) AddForms(word, static_cast<Kind>(kind), counts[kind]);
+        if (!counts[kind]) continue;
+        const auto isKnown = [&](const std::string& form) { return IsKnown(form); };
+        for (const std::string& form : FindForms(word, static_cast<Kind>(kind), counts[kind], isKnown))
+          AddForm(word, form, counts[kind]);
       }
     }
     for (const auto& [form, best] : bestRoots_) {
       if (form != best.root) stems_[form].root = best.root;
+    }
+    AddFormsFromOtherSpeller();
+    for (const auto& [pair, frequency] : spellings_) {
+      if (IsUsualMeaning(pair.other, frequency)) AddOtherSpelling(pair);
     }
     return std::move(stems_);
   }
@@ -120,14 +156,104 @@ class Maker {
     int64_t weight = -1;
   };
 
-  // Reads a line such as "run%2:38:00:: 1 106". It contains a word, the number of its part of speech, and how
-  // many times the word was found with this meaning.
+  // Two spellings of a word with the same meaning.
+  struct SpellingPair {
+    std::string word, other;
+    Kind kind;
+    auto operator<=>(const SpellingPair&) const = default;
+  };
+
+  // Reads a line such as "run%2:38:00:: 1 106". It contains a word, the number of its part of speech, the two
+  // numbers of its meaning, and how many times the word was found with this meaning.
   void AddFrequency(const std::string& line) {
     const size_t percent = line.find('%');
+    const int frequency = std::stoi(line.substr(line.rfind(' ') + 1));
+    frequencyOfMeaning_[line.substr(0, line.find(':', line.find(':', line.find(':') + 1) + 1))] += frequency;
+    totalFrequency_[line.substr(0, percent)] += frequency;
     const auto found = words_.find(line.substr(0, percent));
     if (found == words_.end()) return;
     const int kind = line[percent + 1] - '1';
-    found->second[kind == 4 ? kAdjective : kind] += std::stoi(line.substr(line.rfind(' ') + 1));
+    found->second[kind == 4 ? kAdjective : kind] += frequency;
+  }
+
+  // Reads a line such as "00165942 04 n 02 colour 0 color 2 ...". It contains the first number of a meaning,
+  // a part of speech, the hexadecimal number of words with this meaning, and for each of them, the word and
+  // the second number of its meaning. Stores those words that differ only in their spelling.
+  void ReadSynonyms(const std::string& line, Kind kind) {
+    constexpr std::string_view kPartsOfSpeech = " nvars";
+    const std::vector<std::string> parts = Split(line, ' ');
+    if (line.starts_with(' ') || parts.size() < 4) return;
+    struct Synonym {
+      std::string word, key;
+      int frequency;  // how many times the word was found with this meaning
+    };
+    std::vector<Synonym> synonyms;
+    const size_t count = std::stoul(parts[3], nullptr, 16);
+    for (size_t i = 4; i + 1 < parts.size() && i < 4 + 2 * count; i += 2) {
+      std::string word = parts[i].substr(0, parts[i].find('('));
+      for (char& c : word) c = c >= 'A' && c <= 'Z' ? static_cast<char>(c - 'A' + 'a') : c;
+      if (!IsWord(word)) continue;
+      const int number = std::stoi(parts[i + 1], nullptr, 16);
+      const std::string meaning = word + '%' + std::to_string(kPartsOfSpeech.find(parts[2])) + ':' +
+                                  parts[1] + (number < 10 ? ":0" : ":") + std::to_string(number);
+      const auto found = frequencyOfMeaning_.find(meaning);
+      synonyms.push_back(
+          {word, MakeSpellingKey(word), found == frequencyOfMeaning_.end() ? 0 : found->second});
+    }
+    for (const Synonym& a : synonyms) {
+      for (const Synonym& b : synonyms) {
+        if (a.word != b.word && a.key == b.key) spellings_[{a.word, b.word, kind}] += b.frequency;
+      }
+    }
+  }
+
+  bool IsKnownInLowercase(const std::string& word) {
+    return speller_.spell(word) || otherSpeller_.spell(word);
+  }
+
+  // Adds words that only the other speller knows, such as "neighbour", and different spellings of known
+  // forms, such as "travelled". Doesn't change the roots of known words. Other forms are left out, because
+  // each speller accepts forms that are almost always different words, such as "bing" for "be".
+  void AddFormsFromOtherSpeller() {
+    for (const auto& [word, counts] : words_) {
+      const bool isNew = !speller_.spell(word) && otherSpeller_.spell(word);
+      if (!isNew && !IsKnown(word)) continue;
+      std::set<std::string> knownKeys;
+      if (const auto known = stems_.find(word); known != stems_.end()) {
+        for (const std::string& form : known->second.forms) knownKeys.insert(MakeSpellingKey(form));
+      }
+      for (int kind = 0; kind < kKinds; ++kind) {
+        if (!counts[kind]) continue;
+        for (const std::string& form : FindFormsInBothSpellers(word, static_cast<Kind>(kind))) {
+          if (!isNew && !knownKeys.contains(MakeSpellingKey(form))) continue;
+          stems_[word].forms.insert(form);
+          if (!stems_.contains(form)) stems_[form].root = word;
+        }
+      }
+    }
+  }
+
+  // Returns false if a word usually has a different meaning. For example, "story" rarely means "storey".
+  bool IsUsualMeaning(const std::string& word, int frequency) const {
+    constexpr int kMinShare = 4, kRare = 8;  // at least a fourth of all occurrences, unless the word is rare
+    const auto total = totalFrequency_.find(word);
+    return total == totalFrequency_.end() || frequency * kMinShare + kRare >= total->second;
+  }
+
+  void AddOtherSpelling(const SpellingPair& pair) {
+    if (!IsKnownInLowercase(pair.word) || !IsKnownInLowercase(pair.other)) return;
+    std::set<std::string>& forms = stems_[pair.word].forms;
+    const std::set<std::string>& otherForms = stems_[pair.other].forms;
+    forms.insert(pair.other);
+    for (const std::string& form : FindFormsInBothSpellers(pair.other, pair.kind)) {
+      if (form != pair.word && otherForms.contains(form)) forms.insert(form);
+    }
+  }
+
+  std::set<std::string> FindFormsInBothSpellers(const std::string& word, Kind kind) {
+    const auto counts = words_.find(word);
+    const int64_t weight = counts == words_.end() ? 0 : counts->second[kind];
+    return FindForms(word, kind, weight, [&](const std::string& form) { return IsKnownInLowercase(form); });
   }
 
   bool IsKnown(std::string word) {
@@ -141,23 +267,25 @@ class Maker {
     return found == words_.end() ? 0 : *std::max_element(found->second.begin(), found->second.end());
   }
 
-  void AddForms(const std::string& word, Kind kind, int64_t weight) {
-    const auto irregular = irregular_.find(word);
-    const std::set<std::string> none;
-    const std::set<std::string>& exceptions = irregular == irregular_.end() ? none : irregular->second[kind];
-    for (const std::string& form : exceptions) {
-      if (IsWord(form)) AddForm(word, form, weight);
+  template <class IsKnownForm>
+  std::set<std::string> FindForms(const std::string& word, Kind kind, int64_t weight, IsKnownForm isKnown) {
+    std::set<std::string> forms;
+    if (const auto irregular = irregular_.find(word); irregular != irregular_.end()) {
+      for (const std::string& form : irregular->second[kind]) {
+        if (IsWord(form)) forms.insert(form);
+      }
     }
     for (const std::string& form : RegularForms(word, kind)) {
       // If a form that looks like a comparative is more frequent than the word, it is a different word. For
       // example, "number" isn't a form of "numb", and "after" isn't a form of "aft".
       const bool isOther = (kind == kAdjective || kind == kAdverb) && Weight(form) > weight;
-      if (!isOther && !exceptions_.contains(form) && IsKnown(form)) AddForm(word, form, weight);
+      if (!isOther && !exceptions_.contains(form) && isKnown(form)) forms.insert(form);
     }
+    forms.erase(word);
+    return forms;
   }
 
   void AddForm(const std::string& word, const std::string& form, int64_t weight) {
-    if (form == word) return;
     stems_[word].forms.insert(form);
     // A form that is much more frequent than the word is a root itself. For example, "evening" doesn't come
     // from "even".
@@ -166,10 +294,13 @@ class Maker {
     if (weight > best.weight) best = {word, weight};
   }
 
-  Hunspell speller_;
+  Hunspell speller_, otherSpeller_;
   std::set<std::string> exceptions_;  // words that look like forms of other words, but aren't
   std::map<std::string, std::array<int64_t, kKinds>> words_;
   std::map<std::string, std::array<std::set<std::string>, kKinds>> irregular_;
+  std::unordered_map<std::string, int> frequencyOfMeaning_, totalFrequency_;
+  // Maps words with the same meaning and different spellings to the frequency of `other` with this meaning.
+  std::map<SpellingPair, int> spellings_;
   Stems stems_;
   std::map<std::string, BestRoot> bestRoots_;
 };
@@ -177,8 +308,8 @@ class Maker {
 }  // namespace
 
 Stems MakeEnglishStems(const std::string& wordNetPath, const std::string& spellerPath,
-                       const std::string& exceptionsPath) {
-  return Maker(wordNetPath, spellerPath, exceptionsPath).Make();
+                       const std::string& otherSpellerPath, const std::string& exceptionsPath) {
+  return Maker(wordNetPath, spellerPath, otherSpellerPath, exceptionsPath).Make();
 }
 
 void WriteEnglishEndings(const std::string& path, const std::string& sourcePath) {
