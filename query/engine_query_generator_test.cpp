@@ -178,10 +178,17 @@ TEST(ServerText, TranslatesPlainWords) {
       {"-x-ray bone", "[domain:[and:[not:[orderedprox,0:[stem:x-ray]]]]][sum:[stem:bone]]"},
       {"john 3:16: -a's",
        "[domain:[and:[not:[and:[stem:a's]]]]][sum:[stem:john][orderedprox,0:[stem:3:16:]]]"},
-      {"note:x [2]", R"([sum:[stem:note:x][stem:\[2\]]])"},
+      {"note:x [2]", R"([sum:[stem:note:x][scalar,4:[orderedprox,0:[stem:note:x]]][stem:\[2\]]])"},
       {"AT&T user@host.org http://a.org/b https://",
        "[sum:[orderedprox,0:[stem:AT&T]][orderedprox,0:[stem:user@host.org]][orderedprox,0:[stem:a.org/b]]"
        "[stem:https://]]"},
+      {"1914\x96"
+       "1918 5\xB0"
+       "C",
+       "[sum:[orderedprox,0:[stem:1914-1918]][stem:5\xB0"
+       "C][scalar,4:[orderedprox,0:[stem:5\xB0"
+       "C]]]]"},
+      {"don't 1970's", "[sum:[stem:don't][stem:1970's][scalar,4:[orderedprox,0:[stem:1970's]]]]"},
       {"he/she +book(s) -a/b 1/2",
        "[domain:[and:[stem:book(s)][not:[and:[stem:a/b]]]]]"
        "[sum:[stem:he/she][scalar,4:[orderedprox,0:[stem:he/she]]]"

@@ -51,6 +51,7 @@ struct Term {
 
 Term MakeWord(std::string_view typed) {
   std::string word = RemoveFinalQuestionMarks(typed);
+  std::ranges::replace(word, '\x96', '-');  // so that engines treat "1914–1918" as a single word
   if (std::ranges::none_of(word, IsLetterOrDigit) && word.find('*') == word.npos) return {};
 
   Term term{word.back() == '$' ? "[thesaurus:" : "[stem:"};
@@ -75,13 +76,16 @@ enum class Arrangement {
 Arrangement FindArrangement(std::string_view word) {
   Arrangement arrangement = Arrangement::kAny;
   for (size_t at = 1; at + 1 < word.size(); ++at) {
-    const char before = word[at - 1], after = word[at + 1];
-    if (!IsLetterOrDigit(before) || !IsLetterOrDigit(after)) continue;
-    const bool areDigits = IsDigit(before) && IsDigit(after);
-    if (IsInClass(word[at], kParenthesisClass | kBracketClass) || (word[at] == '/' && !areDigits))
-      return Arrangement::kPreferred;
-    if (word[at] == '-' || word[at] == '&' || word[at] == '@' || (word[at] == ':' && areDigits))
-      arrangement = Arrangement::kSideBySide;
+    const char before = word[at - 1], sign = word[at], after = word[at + 1];
+    if (!IsLetterOrDigit(before) || IsLetterOrDigit(sign) || !IsLetterOrDigit(after)) continue;
+    const auto isOneOf = [sign](std::string_view signs) { return signs.find(sign) != signs.npos; };
+    const bool areDigits = IsDigit(before) && IsDigit(after),
+               areLetters = !IsDigit(before) && !IsDigit(after);
+    const bool isPartOfWord =
+        isOneOf(".,_\xA7\xAD") || (isOneOf("'\x92") && areLetters) || (sign == '/' && areDigits);
+    if (isPartOfWord || IsInClass(sign, kWildcardClass)) continue;
+    if (!isOneOf("-\x96&@") && !(sign == ':' && areDigits)) return Arrangement::kPreferred;
+    arrangement = Arrangement::kSideBySide;
   }
   return arrangement;
 }
