@@ -301,6 +301,8 @@ TEST(Dictionary, FindsGermanForms) {
                  gerecht gerechte not Recht
                  weiße weiß not wissen
                  wissen weiß gewusst not weiße
+                 Email E-Mail E-Mails Emails
+                 E-Mails E-Mail Email
                  Haus Häuser Hauses)");
 }
 

@@ -17,7 +17,7 @@ std::string WithUmlaut(std::string_view noun) {
 }  // namespace
 
 std::vector<std::string> GuessGermanPlurals(std::string_view noun, const Collation& collation) {
-  if (noun.size() < 2 || noun.find_first_of("0123456789.,-/_'\xA7") != noun.npos) return {};
+  if (noun.size() < 2 || noun.find_first_of("0123456789.,/\xA7") != noun.npos) return {};
   auto endsWith = [&](std::string_view ending) {
     return noun.size() > ending.size() &&
            collation.EqualIgnoringCase(noun.substr(noun.size() - ending.size()), ending);
