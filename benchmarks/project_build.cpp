@@ -3,7 +3,7 @@
 //
 // Builds a project, or runs a single step, without a display. Overwrites files and creates folders without
 // asking. Stops if the type of a source can't be detected. The exit status is 0 only if there were no errors;
-// otherwise, the error and the path of the log are printed to standard error.
+// otherwise, the first error with its source and the path of the log are printed to standard error.
 #include <algorithm>
 #include <cstdio>
 
@@ -52,6 +52,10 @@ int Execute(infobase_builder::BuildRun run, Terminal& terminal) {
   run.Execute(terminal);
   const RunStatus& status = run.GetStatus();
   const bool isSuccess = status.outcome == RunStatus::kSuccessful;
+  if (status.outcome == RunStatus::kFinishedWithFailures)
+    Print(stderr, status.failedFile + ": " + status.firstFailure);
+  if (status.outcome == RunStatus::kFinishedWithErrors)
+    Print(stderr, status.incompleteFile + ": " + status.firstError);
   Print(isSuccess ? stdout : stderr, status.closingLine);
   if (!isSuccess && status.hasLog) std::fprintf(stderr, "%s\n", run.GetPlan().log.c_str());
   return isSuccess ? 0 : 1;

@@ -96,7 +96,7 @@ TEST_F(ReaderTest, LogsEachProblemOnce) {
   EXPECT_EQ(Codes("\\zzz\\zzz{\\*\\bkmkend\\yyy}\n\\fs-2\\plain\\u-10179?\\u-8704?\\u20013?"),
             "'?"
             "?'");
-  EXPECT_THAT(TakeLog(), ElementsAre("Error FRRTF:2101 (1, 11) Unknown Command 'zzz'",
+  EXPECT_THAT(TakeLog(), ElementsAre("Warning FRRTF:3101 (1, 11) Unknown Command 'zzz'",
                                      "Warning FRRTF:3104 (2, 5) Command parameter is out of range.",
                                      HasSubstr("were replaced: 2")));
 }
@@ -549,7 +549,7 @@ TEST_F(ReaderTest, HandlesInvalidFiles) {
        "RECORD_NEW BEGIN_TABLE(-, 0x1000) BEGIN_ROW BEGIN_CELL({}) 'a' POPUP_LINK({}) 'b' START_LINK_TEXT "
        "'1' END_LINK "
        "END_TABLE({columns=[9]})",
-       "Warning FRRTF:3106"},
+       "Error FRRTF:2106"},
       {"{\\rtf1" + std::string(999, '{') + "a" + std::string(1000, '}'), "RECORD_NEW 'a'", ""},
       {"{\\rtf1 a" + std::string(1000, '{') + "b" + std::string(1001, '}'), "RECORD_NEW 'a' => -905",
        kInvalid}};

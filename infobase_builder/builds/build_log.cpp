@@ -68,12 +68,18 @@ void BuildLog::Write(const char* text, FLTLOGTYPE kind) {
     status_.firstFailure = text;
     status_.failedFile = source_;
   }
+  const bool isFirstError = kind == FLTLOG_ERROR && !isValidating_ && status_.missingParts++ == 0;
+  if (isFirstError) {
+    status_.firstError = text ? text : "";
+    status_.incompleteFile = source_;
+  }
   status_.errors += kind == FLTLOG_ERROR;
   status_.warnings += kind == FLTLOG_WARNING;
   if (!text) return;
   if (showsMessages_ && listedCount_ <= kMaxListed)
     watcher_.AddMessage(listedCount_++ < kMaxListed ? text : GetMessageText(msg::kTooManyMessages));
-  if (showsMessages_ && listedCount_ > kMaxListed && isFirstFailure) watcher_.AddMessage(text);
+  if (showsMessages_ && listedCount_ > kMaxListed && (isFirstFailure || isFirstError))
+    watcher_.AddMessage(text);
   if (file_) std::fputs((platform::MixedToUtf8(text) + "\r\n").c_str(), file_);
 }
 

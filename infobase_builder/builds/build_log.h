@@ -31,6 +31,8 @@ class BuildLog {
   int Create(const std::string& path);
   // Sets the source file to which the following messages refer.
   void SetCurrentSource(const std::string& source) { source_ = source; }
+  // Sets whether the following errors are findings of a validation step. They don't count as missing parts.
+  void SetIsValidating(bool isValidating) { isValidating_ = isValidating; }
   void Write(const char* text, FLTLOGTYPE kind);
   void Write(const std::string& line) { Write(line.c_str(), FLTLOG_NOTICE); }
   // Writes the result of the run. It is shown in the list even if the user has turned off messages there.
@@ -44,6 +46,7 @@ class BuildLog {
   RunWatcher& watcher_;
   bool showsMessages_;
   size_t listedCount_ = 0;
+  bool isValidating_ = false;
   std::string source_;
   std::FILE* file_ = nullptr;
 };

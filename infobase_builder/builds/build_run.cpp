@@ -315,6 +315,7 @@ int32_t BuildRun::RunStep(const PlannedStep& step) {
   flt::InputAndOutputFiles& files = flt::GetInputAndOutputFiles(GetToolSession());
   files.written.clear();
   files.parts.clear();
+  log_->SetIsValidating(step.outputKind == STEPIO_VALIDATION);
   const FileList input(step.inputKind, inputs);
   const FileList output(step.outputKind, {&step.output, step.outputKind == STEPIO_NONE ? 0u : 1u});
   int32_t result = TavFlt_DoStepA(GetToolSession(), step.key.c_str(), OrNull(step.options), 0, &info,
@@ -398,6 +399,9 @@ void BuildRun::FinishStatus() {
   } else if (status_.failures > 0) {
     status_.outcome = RunStatus::kFinishedWithFailures;
     status_.closingLine = GetMessageText(msg::kRunHadFailures, {GetName(), status_.failures});
+  } else if (status_.missingParts > 0) {
+    status_.outcome = RunStatus::kFinishedWithErrors;
+    status_.closingLine = GetMessageText(msg::kRunHadErrors, {GetName(), status_.missingParts});
   } else {
     status_.outcome = RunStatus::kSuccessful;
     status_.closingLine =

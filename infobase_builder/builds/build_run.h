@@ -21,7 +21,7 @@ class RunWatcher {
   // has created is overwritten, before a build ignores the project's master, and before notes are lost.
   virtual bool ConfirmWithDefaultNo(const std::string& question) { return Confirm(question); }
   // Adds a line to the list of messages. This is called only for about the first thousand messages and for
-  // the first failure.
+  // the first failure and the first error.
   virtual void AddMessage(const std::string& line) = 0;
   // Called very often, for example for each message, because `BuildRun::GetStatus` may have changed. May call
   // `BuildRun::Stop`.
@@ -32,7 +32,14 @@ class RunWatcher {
 };
 
 struct RunStatus {
-  enum Outcome { kRunning, kDeclined, kUnsuccessful, kFinishedWithFailures, kSuccessful };
+  enum Outcome {
+    kRunning,
+    kDeclined,
+    kUnsuccessful,
+    kFinishedWithFailures,
+    kFinishedWithErrors,
+    kSuccessful
+  };
 
   Outcome outcome = kRunning;
   int32_t result = 0;  // 0, an error code from the framework, or the ID of a message
@@ -44,6 +51,12 @@ struct RunStatus {
   uint32_t failures = 0, errors = 0, warnings = 0;
   // The message of the first failure, and the source to which it refers; not set if a report is written
   std::string firstFailure, failedFile;
+  // The number of parts of the sources that were left out. These are the errors from all steps except
+  // validation steps, because the user chooses whether the errors that a validation finds stop the build.
+  uint32_t missingParts = 0;
+  // The message about the first missing part, and the source to which it refers. The message is empty if the
+  // build doesn't log errors.
+  std::string firstError, incompleteFile;
   std::time_t start = 0, end = 0;
 };
 

@@ -92,6 +92,8 @@ class CCompleteDlg : public Dialog {
         {counters_.GetWidget()}};
     if (!status.failedFile.empty())
       lines.push_back({Static(0, msg::kFirstFailureLabel), MakePathLabel(1037, status.failedFile)});
+    else if (status.outcome == RunStatus::kFinishedWithErrors && !status.incompleteFile.empty())
+      lines.push_back({Static(0, msg::kFirstErrorLabel), MakePathLabel(1037, status.incompleteFile)});
     QLabel* reason = Paragraph(1031);
     reason->setText(desk::DisplayedTextToQt(GetReason(status)));
     reason->setVisible(status.outcome != RunStatus::kSuccessful);
@@ -117,12 +119,17 @@ class CCompleteDlg : public Dialog {
   static QLabel* MakeOutcome(const RunStatus& status) {
     if (status.outcome == RunStatus::kFinishedWithFailures)
       return WithId(1033, Heading(msg::kFinishedWithFailures));
+    if (status.outcome == RunStatus::kFinishedWithErrors)
+      return WithId(1033, Heading(msg::kFinishedWithErrors));
     return WithId(1033,
                   Heading(status.outcome == RunStatus::kSuccessful ? msg::kSuccessful : msg::kUnsuccessful));
   }
 
-  // Returns the first failure, followed by the message that ended the run if that is a different one.
+  // Returns the first failure, followed by the message that ended the run if that is a different one. If
+  // there were only errors, returns the first error.
   static std::string GetReason(const RunStatus& status) {
+    if (status.outcome == RunStatus::kFinishedWithErrors && !status.firstError.empty())
+      return status.firstError;
     const std::string& first = status.firstFailure;
     if (first.empty()) return status.closingLine;
     const bool saysAll =
@@ -208,7 +215,7 @@ class CStatusDlg : public Dialog, private RunWatcher {
     run_.Execute(*this);
     const RunStatus& status = run_.GetStatus();
     ShowStatus();
-    SelectFirstFailure();
+    SelectFirstProblem();
     state_ = status.result == 0 ? kFinished : kIdle;
     ShowButtons();
     if (status.outcome == RunStatus::kDeclined || status.stopped) return;
@@ -254,10 +261,12 @@ class CStatusDlg : public Dialog, private RunWatcher {
     messages_->scrollToBottom();
   }
 
-  void SelectFirstFailure() {
-    const std::string& failure = run_.GetStatus().firstFailure;
-    const auto lines = messages_->findItems(desk::DisplayedTextToQt(failure), Qt::MatchExactly);
-    if (failure.empty() || lines.isEmpty()) return;
+  // Selects the first failure in the list or, if there were only errors, the first error.
+  void SelectFirstProblem() {
+    const RunStatus& status = run_.GetStatus();
+    const std::string& problem = status.firstFailure.empty() ? status.firstError : status.firstFailure;
+    const auto lines = messages_->findItems(desk::DisplayedTextToQt(problem), Qt::MatchExactly);
+    if (problem.empty() || lines.isEmpty()) return;
     messages_->setCurrentItem(lines.front());
     messages_->scrollToItem(lines.front(), QAbstractItemView::PositionAtCenter);
   }

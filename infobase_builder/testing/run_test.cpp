@@ -319,6 +319,30 @@ TEST_F(Runs, UnreadableSourcesAreFailures) {
   EXPECT_EQ(Execute(validate).closingLine, same);
 }
 
+TEST_F(Runs, MissingPartsOfSourcesAreErrors) {
+  const struct {
+    const char *name, *filter, *text, *error;
+  } kCases[] = {{"chapters.tmf", kFlatFileFilter, "<RD>roses<FI:\"missing.tmf\"><RD>tulips", "(missing.tmf)"},
+                {"cut.rtf", "RTF", "{\\rtf1 roses\\par tul", "ends unexpectedly"},
+                {"whole.rtf", "RTF", "{\\rtf1 roses\\unknowncommand\\par tulips}", nullptr},
+                {"links.tmf", kFlatFileFilter, "<RD>See the <JL:Jump,Tulips>flowers<EL>.", nullptr}};
+  for (const auto& [name, filter, text, error] : kCases) {
+    SCOPED_TRACE(name);
+    WriteFile(name, text);
+    document_.InsertFiles({name}, filter);
+    CBuild build = *builds_.GetBuild(kInitialBuild);
+    build.AddStep(Step("ValToVDB", kValidate, "{Options:Stop=0}"));
+    for (const char* logged : {"9", "1"}) {
+      build.SetOptionString(kLogSeverity, logged);
+      const RunStatus& status = Execute(build);
+      EXPECT_EQ(status.outcome, error ? RunStatus::kFinishedWithErrors : RunStatus::kSuccessful);
+      EXPECT_THAT(status.firstError, HasSubstr(error && *logged == '9' ? error : ""));
+      EXPECT_EQ(status.incompleteFile, error ? folder_ + '/' + name : "");
+    }
+    project_.sources.pop_back();
+  }
+}
+
 TEST_F(Runs, BrokenLinksStopABuildOrAppearInTheReport) {
   WriteFile("a.tmf", "<RD>See the <JL:Jump,Tulips>flowers<EL>.");
   CBuild build = *builds_.GetBuild(kInitialBuild);

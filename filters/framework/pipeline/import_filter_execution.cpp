@@ -142,8 +142,11 @@ int32_t Parse(tagFLTLINK& link, const char* file) {
   flt::Messages(session.tool).FltLogMessage(msg::kParsesFile, {RemoveUrlPassword(file)});
   flt::GetInputAndOutputFiles(session.tool).AddReadFile(file);
 
-  std::string outerFile =
-      std::exchange(session.currentFile, IsReportFolder(file) ? "" : RemoveUrlPassword(file));
+  // Some readers convert their source to another format, and then call another reader to read the converted
+  // file. Messages must still name the source, because the user wouldn't recognize the converted file.
+  const bool isConverted = !isSource && !session.isIncluding;
+  std::string outerFile = session.currentFile;
+  if (!isConverted) session.currentFile = IsReportFolder(file) ? "" : RemoveUrlPassword(file);
   std::string outerTransformedFile = std::exchange(session.transformedFile, {});
   tagFLTLINK* const outer = std::exchange(session.from, &link);
   tagFLTOPTREAD* const outerOptions = std::exchange(session.fromOptions, link.reader.options.get());

@@ -112,6 +112,12 @@ TEST_F(ConverterTest, ReportsEveryFailure) {
   EXPECT_TRUE(Ends());
 }
 
+TEST_F(ConverterTest, ReportsErrorsInConvertedFileForTheDocument) {
+  Play("printf '%s' '{\\rtf1 roses' > \"$8/in.rtf\"");  // for example, because the disk is full
+  EXPECT_THAT(Convert(), HasSubstr("roses"));
+  EXPECT_THAT(log_, HasSubstr("in.docError FRRTF:2106"));
+}
+
 TEST_F(ConverterTest, FindsTheRightFilterForEachFile) {
   using test::DocumentBuilder;
   const auto word = [](test::Version version, uint16_t flags = 0, const char* changes = "x") {
