@@ -4,6 +4,7 @@
 
 #include <cerrno>
 #include <filesystem>
+#include <unordered_set>
 #include <utility>
 
 #include "app_framework/documents/file_reading_and_saving.h"
@@ -21,6 +22,7 @@
 #include "infobase_builder/resources/messages.enu.h"
 #include "platform/code_page.h"
 #include "platform/file_replacement.h"
+#include "platform/file_transaction.h"
 #include "platform/mixed_text.h"
 #include "platform/path.h"
 #include "uikit/base/locale_resources.h"
@@ -265,11 +267,39 @@ void CAtelierDoc::SetDefaultBuild(const std::string& name) {
 
 // --- Sources ---
 
+// If some of these files are already sources of the project, or if a build of the project has written them,
+// asks the user whether to leave them out. This happens if users add a whole folder again because it contains
+// new chapters. Returns the paths to add.
+std::vector<std::string> CAtelierDoc::OfferToLeaveOutOwnFiles(const std::vector<std::string>& paths) const {
+  if (project_.sources.empty()) return paths;
+  // Different paths can lead to the same file. A URL isn't a path, so it has no full path.
+  const auto identify = [this](const std::string& path) {
+    std::string full;
+    return platform::GetFullPath(JoinPath(project_.directory, path), &full) ? full : path;
+  };
+  std::unordered_set<std::string> own;
+  for (const tagSOURCEFILENODE& source : project_.sources) own.insert(identify(source.path));
+  for (const std::string& path :
+       {project_.file, project_.GetInfobase(), project_.GetMaster(), ATProject_GetLogFile(project_)})
+    own.insert(identify(path));
+  // A chapter can have the default name of the intermediate file.
+  if (const std::string path = project_.GetIntermediate(); platform::FileTransaction::IsCommittedFile(path))
+    own.insert(identify(path));
+
+  std::vector<std::string> repeated, others;
+  for (const std::string& path : paths) (own.contains(identify(path)) ? repeated : others).push_back(path);
+  const bool leavesOut =
+      !repeated.empty() &&
+      ATMessage(kQuestion, msg::kFilesBelongToProject,
+                {platform::JoinFirstLines(repeated, uikit::FastString(msg::kAndMoreFiles))});
+  return leavesOut ? others : paths;
+}
+
 void CAtelierDoc::InsertFiles(const std::vector<std::string>& paths, const std::string& filter) {
   const size_t first = project_.sources.size();
   ADDFILES adding;
   std::vector<std::string> unreadable;
-  for (const std::string& path : paths) {
+  for (const std::string& path : OfferToLeaveOutOwnFiles(paths)) {
     // The type of an unreadable file can't be detected: without its content, it would look like plain text.
     // So don't add it.
     if (filter.empty() && LacksReadPermission(JoinPath(project_.directory, path))) {

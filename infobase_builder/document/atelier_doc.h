@@ -63,7 +63,7 @@ class CAtelierDoc : public app_framework::DocumentBase {
   void SetDefaultBuild(const std::string& name);
 
   // Adds the files to the end of the list until the user cancels. If `filter` is empty, the filter is
-  // detected for each file.
+  // detected for each file. If some of the files already belong to the project, offers to leave them out.
   void InsertFiles(const std::vector<std::string>& paths, const std::string& filter = {});
   void DeleteFileA(const Rows& rows);
   // `move` is one of the functions that start with ATProject_Move.
@@ -98,6 +98,7 @@ class CAtelierDoc : public app_framework::DocumentBase {
   void MoveBuiltFiles(const tagATPROJECT& before);
   void OfferToUseCopies();
   void KeepFileLocations(const std::string& newDirectory);
+  std::vector<std::string> OfferToLeaveOutOwnFiles(const std::vector<std::string>& paths) const;
   void RequestFileInfo(size_t first, size_t count, bool queryServers);
 
   const BuildList& builds_;

@@ -507,7 +507,7 @@ TEST_F(Project, DetectsFileTypesOrAsksForThem) {
   user_.choices = {
       {TypeChoice::kSkip}, {TypeChoice::kAllFiles, 1}, {TypeChoice::kSkip}, {TypeChoice::kCancel}};
   document.InsertFiles({"f.tmf", "a.x", "line\nbreak", "b.x", "zipped", "c.x"});
-  document.InsertFiles({"d.x", "f.tmf"});
+  document.InsertFiles({"d.x", "a.x"});
   const auto& sources = document.GetProject().sources;
   ASSERT_THAT(GetSourcePaths(document.GetProject()), ElementsAre("f.tmf", "b.x", "c.x"));
   EXPECT_EQ(sources[0].filter, kFlatFileFilter);
@@ -515,6 +515,27 @@ TEST_F(Project, DetectsFileTypesOrAsksForThem) {
   EXPECT_THAT(user_.askedTypes,
               ElementsAre(EndsWith("a.x"), EndsWith("b.x"), EndsWith("zipped"), EndsWith("d.x")));
   EXPECT_THAT(user_.TakeMessages(), ElementsAre(GetMessageText(msg::kNameHasLineBreak, {"line\nbreak"})));
+}
+
+TEST_F(Project, OffersToLeaveOutFilesThatBelongToIt) {
+  AddScriptedTools();
+  for (const char* name : {"a.txt", "b.txt", "new.txt"}) WriteFile(name, "words");
+  CAtelierDoc document(builds_);
+  document.SetTitle("t");
+  document.InsertFiles({"a.txt", folder_ + "/b.txt", "missing.txt"}, "Text");
+  document.InsertFiles({"http://a/b"}, "Web");
+  EXPECT_THAT(user_.TakeMessages(), IsEmpty());
+  document.InsertFiles({folder_ + "/a.txt", "./b.txt", "new.txt", folder_ + "/missing.txt"});
+  EXPECT_THAT(user_.TakeMessages(),
+              ElementsAre(GetMessageText(msg::kFilesBelongToProject,
+                                         {folder_ + "/a.txt\n./b.txt\n" + folder_ + "/missing.txt"})));
+  document.InsertFiles({"http://a/b"}, "Web");
+  document.InsertFiles({"t.tav", "t.log"});
+  EXPECT_EQ(user_.TakeMessages().size(), 2u);
+  EXPECT_EQ(document.GetProject().sources.size(), 5u);
+  user_.answersYes = false;
+  document.InsertFiles({"a.txt", "b.txt"}, "Text");
+  EXPECT_EQ(document.GetProject().sources.size(), 7u);
 }
 
 TEST_F(Project, IsIncompleteIfUserCancelsFileTypeSelection) {
