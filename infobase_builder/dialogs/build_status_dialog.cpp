@@ -6,6 +6,7 @@
 #include <QWindow>
 #include <filesystem>
 
+#include "app_framework/documents/file_reading_and_saving.h"
 #include "app_framework/program_texts_and_help.h"
 #include "infobase_builder/base/infobase_and_filter_session.h"
 #include "infobase_builder/base/path_resolution.h"
@@ -13,6 +14,7 @@
 #include "infobase_builder/dialogs/external_viewers.h"
 #include "infobase_builder/dialogs/file_dialogs_and_filter_lists.h"
 #include "infobase_builder/dialogs/untrusted_project_prompt.h"
+#include "infobase_builder/document/atelier_doc.h"
 #include "infobase_builder/resources/windows.enu.h"
 #include "platform/clock.h"
 #include "platform/desk/desktop.h"
@@ -326,6 +328,16 @@ class CStatusDlg : public Dialog, private RunWatcher {
 };
 
 }  // namespace
+
+bool ConfirmOutdatedSources(QWidget* parent, const CAtelierDoc& document, const BuildRun& run) {
+  const std::string& path = document.GetPathName();
+  if (path.empty() || !run.GetPlan().NeedsSources()) return true;
+  const std::optional<std::string> found = app_framework::ReadWholeFile(path);
+  return !found || found == document.GetStoredBytes() ||
+         desk::Dlg_MessageBox(desk::Wnd_FromWidget(parent),
+                              GetMessageText(msg::kProjectFileHasChanged, {path}), {},
+                              desk::kBoxYesNo | desk::kIconWarning | desk::kDefaultSecond) == desk::kIdYes;
+}
 
 bool RunWithStatusWindow(QWidget* parent, const std::string& caption, BuildRun& run) {
   if (const std::optional<Failure>& failure = run.GetPlan().failure) {

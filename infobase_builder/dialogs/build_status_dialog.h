@@ -9,6 +9,13 @@ class QWidget;
 
 namespace infobase_builder {
 
+class CAtelierDoc;
+
+// Call this before a run. If the run reads the sources, but another program has changed the project file
+// since it was opened or saved here, asks whether to use the outdated list of sources. Returns false if the
+// run must not start.
+bool ConfirmOutdatedSources(QWidget* parent, const CAtelierDoc& document, const BuildRun& run);
+
 // Starts the run immediately, unless it would destroy a file that the project needs. Returns true if the run
 // completed and the user has closed the window.
 bool RunWithStatusWindow(QWidget* parent, const std::string& caption, BuildRun& run);

@@ -169,6 +169,7 @@ class CToolDlg : public Dialog {
         NeedsPassPhrase(project_.GetInfobase()) && !ATMessage(kQuestion, msg::kExtractIsNotProtected))
       return;
     infobase_builder::BuildRun run(project_, step);
+    if (!ConfirmOutdatedSources(this, document_, run)) return;
     if (!RunWithStatusWindow(this, GetMessageText(msg::kStepStatus, {GetStepNameByType(kind_.type)}), run))
       return;
     if (IsValidation()) document_.SetReport(Qualify(output_->GetPath()));

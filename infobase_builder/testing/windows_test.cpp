@@ -205,6 +205,28 @@ TEST_F(Atelier, ShowsFirstFailureOfABuild) {
   PressAndReleaseKey(VK_F7);
 }
 
+TEST_F(Atelier, AsksBeforeBuildingWithoutChangesOfOthers) {
+  WriteFile("book.atp", "/N book.tav\n/F BrixaFlatFile\na.tmf\n");
+  ASSERT_TRUE(frame_->OpenCommandLineFiles({folder_ + "/book.atp"}));
+  WriteFile("book.atp", Get("book.atp") + "b.tmf\n");
+  const std::string question = GetMessageText(msg::kProjectFileHasChanged, {folder_ + "/book.atp"});
+  ExpectMessageBox();
+  PressAndReleaseKey(VK_F7);
+  EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(question));
+  EXPECT_FALSE(PathExists("book.tav"));
+  ExpectMessageBox("Yes");
+  ExpectSuccess();
+  PressAndReleaseKey(VK_F7);
+  EXPECT_TRUE(PathExists("book.tav"));
+  ExpectDialog(175, [&](ZWND dialog) {
+    ExpectMessageBox();
+    ClickControl(dialog, kOk);
+    ClickControl(dialog, kCancel);
+  });
+  Command(kCreateTool);
+  EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(question, question, question));
+}
+
 TEST_F(Atelier, StatusWindowStaysOpenUntilStoppedStepReturns) {
   AddScriptedTools();
   CBuild build = *builds_.GetBuild(kInitialBuild);

@@ -252,6 +252,7 @@ void CProjectForm::OnBuild() {
   document_.ChooseFreeInfobaseName();
   UpdateInfobaseField();
   BuildRun run(project_, GetBuild());
+  if (!ConfirmOutdatedSources(this, document_, run)) return;
   const bool hasBuilt = RunWithStatusWindow(this, GetMessageText(msg::kBuildStatus), run);
   // If this build used the master and the default build doesn't, make this build the default. Otherwise, if
   // the project is closed and opened again, the default build is selected, and the next edition is built
