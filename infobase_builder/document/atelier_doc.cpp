@@ -2,6 +2,7 @@
 
 #include <unistd.h>
 
+#include <algorithm>
 #include <cerrno>
 #include <filesystem>
 #include <unordered_set>
@@ -325,11 +326,18 @@ void CAtelierDoc::DeleteFileA(const Rows& rows) {
 
 bool CAtelierDoc::Move(bool (*move)(tagATPROJECT&, Rows&), Rows& rows) {
   if (!move(project_, rows)) return false;
+  // From now on, this is the original order.
+  for (tagSOURCEFILENODE& source : project_.sources) source.unsortedPosition.reset();
   SetModifiedFlag();
   return true;
 }
 
 void CAtelierDoc::ReorderSources(const std::vector<size_t>& newOrder) {
+  size_t next = 0;
+  for (const tagSOURCEFILENODE& source : project_.sources)
+    next = std::max(next, source.unsortedPosition ? *source.unsortedPosition + 1 : 0);
+  for (tagSOURCEFILENODE& source : project_.sources)
+    if (!source.unsortedPosition) source.unsortedPosition = next++;
   ATProject_KeepInOrder(project_, newOrder);
   SetModifiedFlag();
 }

@@ -68,6 +68,8 @@ class CAtelierDoc : public app_framework::DocumentBase {
   void DeleteFileA(const Rows& rows);
   // `move` is one of the functions that start with ATProject_Move.
   bool Move(bool (*move)(tagATPROJECT&, Rows&), Rows& rows);
+  // Sorts the sources. Before that, their positions are stored as `unsortedPosition`, unless they have
+  // already been sorted.
   void ReorderSources(const std::vector<size_t>& newOrder);
   void SetSourceFilter(size_t row, const Tool& filter);
   void SetOptions(size_t row, const std::string& options);

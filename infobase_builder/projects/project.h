@@ -31,6 +31,9 @@ struct tagSOURCEFILENODE {
   // The source came with the project file, and the user hasn't confirmed it yet (see
   // unsafe_project_content_scan.h).
   bool isForeign = false;
+  // The position in the original order, which the user can restore after sorting the list; nullopt if the
+  // list wasn't sorted since the source was added or moved
+  std::optional<size_t> unsortedPosition;
 
   std::string GetDisplayName() const;
 };

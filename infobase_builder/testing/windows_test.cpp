@@ -170,6 +170,31 @@ TEST_F(Atelier, SortsMovesAndRemovesSourcesAndChangesTheirTypes) {
   EXPECT_EQ(Shown(), "c*b");
 }
 
+TEST_F(Atelier, ThirdClickOnColumnHeadingRestoresOriginalOrder) {
+  NewProject();
+  const auto click = [&](int column) {
+    Click(Wnd_FromWidget(List().header()->viewport()), {List().columnViewportPosition(column) + 20, 5});
+    return Shown();
+  };
+  click(CSourceList::kType);
+  EXPECT_EQ(click(CSourceList::kName), "ab*c");
+  EXPECT_EQ(click(CSourceList::kName), "cb*a");
+  EXPECT_EQ(click(CSourceList::kName), "b*ac");
+
+  click(CSourceList::kName);
+  WriteFile("A0.tmf", "<VI:Brixa,TMF,4.4>");
+  DropFiles(Form(), {folder_ + "/A0.tmf"});
+  EXPECT_EQ(click(CSourceList::kName), "aA0*bc");
+  click(CSourceList::kName);
+  EXPECT_EQ(click(CSourceList::kName), "bacA0*") << "new sources are moved to the end";
+
+  click(CSourceList::kName);
+  PressAndReleaseKey(VK_HOME, kCtrlModifier);
+  EXPECT_EQ(click(CSourceList::kName), "aA0*bc");
+  click(CSourceList::kName);
+  EXPECT_EQ(click(CSourceList::kName), "A0*abc") << "the user has moved a source in the sorted list";
+}
+
 TEST_F(Atelier, TabKeyReachesAllControls) {
   NewProject();
   std::set<std::string> reached;

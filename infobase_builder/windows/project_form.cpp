@@ -333,7 +333,10 @@ void CProjectForm::AddSources(const std::vector<std::string>& paths, const std::
   const desk::WaitCursor waiting;
   const size_t first = project_.sources.size();
   document_.InsertFiles(paths, filter);
-  if (project_.sources.size() > first) list_->ResetList({first});
+  if (project_.sources.size() > first) {
+    list_->EndSorting();
+    list_->ResetList({first});
+  }
   list_->setFocus();
 }
 
@@ -348,6 +351,7 @@ void CProjectForm::Move(bool (*move)(tagATPROJECT&, Rows&)) {
   Rows rows = list_->GetSelection();
   const size_t last = rows.back();
   if (!document_.Move(move, rows)) return;
+  list_->EndSorting();
   list_->ResetList(rows);
   list_->setFocus();
   list_->scrollTo(

@@ -237,9 +237,14 @@ void CSourceList::Sort(int column) {
   ClearTypeCombo();
   const tagATPROJECT& project = document_.GetProject();
   if (project.sources.empty()) return;
-  isDescending_ = std::exchange(sortedBy_, column) == column && !isDescending_;
-  header()->setSortIndicatorShown(true);
-  header()->setSortIndicator(column, isDescending_ ? Qt::DescendingOrder : Qt::AscendingOrder);
+  const bool restoresOrder = sortedBy_ == column && isDescending_;
+  if (restoresOrder) {
+    EndSorting();
+  } else {
+    isDescending_ = std::exchange(sortedBy_, column) == column;
+    header()->setSortIndicatorShown(true);
+    header()->setSortIndicator(column, isDescending_ ? Qt::DescendingOrder : Qt::AscendingOrder);
+  }
 
   const auto by = [&](auto keyOf) { return SortedOrder(project.sources, isDescending_, keyOf); };
   const auto textOf = [&](const tagSOURCEFILENODE& source) {
@@ -247,10 +252,12 @@ void CSourceList::Sort(int column) {
                                                                    : column == kPath ? project.GetPath(source)
                                                                                      : source.description));
   };
-  const std::vector<size_t> order = column == kSize ? by([](const auto& source) { return source.info.size; })
-                                    : column == kModified
-                                        ? by([](const auto& source) { return source.info.modified; })
-                                        : by(textOf);
+  const auto positionOf = [](const auto& source) { return source.unsortedPosition.value_or(SIZE_MAX); };
+  const std::vector<size_t> order =
+      restoresOrder         ? by(positionOf)
+      : column == kSize     ? by([](const auto& source) { return source.info.size; })
+      : column == kModified ? by([](const auto& source) { return source.info.modified; })
+                            : by(textOf);
   const Rows before = GetSelection();
   Rows selected;
   for (size_t row = 0; row < order.size(); ++row) {
@@ -258,6 +265,12 @@ void CSourceList::Sort(int column) {
   }
   document_.ReorderSources(order);
   ResetList(selected);
+}
+
+void CSourceList::EndSorting() {
+  sortedBy_ = kColumns;
+  isDescending_ = false;
+  header()->setSortIndicatorShown(false);
 }
 
 void CSourceList::DisplayTypeCombo(int row) {

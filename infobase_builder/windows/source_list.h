@@ -18,8 +18,11 @@ class CSourceList : public QTreeView {
   // Updates the list. Call this after the project's sources or the preferences have changed.
   void ResetList(const Rows& selected);
   Rows GetSelection() const;
-  // Sorts the sources of the project by this column. Calling it again for the same column reverses the order.
+  // Sorts the sources of the project by this column. The second call for the same column reverses the order,
+  // and the third one restores the original order.
   void Sort(int column);
+  // Call this after sources were added or moved, because the list is no longer sorted then.
+  void EndSorting();
 
   // Shows a combo box with the filters in the "Type" column of this row. If the combo box is already there,
   // opens its list.
