@@ -1,6 +1,7 @@
 #include "controls/document/search/searchable_text.h"
 
 #include "controls/document/changes/text_attribute_changes.h"
+#include "controls/document/search/word_alignment.h"
 #include "platform/code_page.h"
 
 namespace document {
@@ -27,8 +28,10 @@ ParagraphPtr ApplyOverwrites(const ParagraphPtr& paragraph, uint32_t start,
       made.marks.emplace_back(mark).offset = made.Length();
     Run run = paragraph->RunAt(at);
     run.isHit = false;
-    const bool staysHard = paragraph->text[at] == kHardSpace && rest[0].text == " ";
-    made.Append(staysHard ? std::string_view(&kHardSpace, 1) : rest[0].text, run);
+    std::string text(rest[0].text);
+    if (const size_t blank = text.rfind(' '); blank != text.npos && paragraph->text[at] == kHardSpace)
+      text[blank] = paragraph->text[at];
+    made.Append(text, run);
   }
   made.Append(*paragraph, done, paragraph->Length());
   return std::make_shared<const Paragraph>(std::move(made));
@@ -73,10 +76,20 @@ size_t SearchableText::GetTextIndex(uint32_t recordOffset) const {
 Record SearchableText::ApplyCorrections(const Record& record,
                                         const std::vector<Correction>& corrections) const {
   std::vector<Overwrite> overwrites;
-  for (const auto& [from, to, text] : corrections) {
-    for (size_t index = from; index < to; ++index) {
-      const std::string_view rest = std::string_view(text).substr(std::min(index - from, text.size()));
-      overwrites.push_back({GetOffsetInRecord(index), index + 1 == to ? rest : rest.substr(0, 1)});
+  for (const Correction& correction : corrections) {
+    const auto countLabels = [&](size_t index) {
+      const Run& run = *record.Locate(GetOffsetInRecord(correction.from + index)).run;
+      return run.attributes->fields.size() + (run.link ? 1 : 0);
+    };
+    const size_t length = correction.to - correction.from;
+    const std::vector<size_t> sources = AlignWithOldText(
+        std::string_view(text_).substr(correction.from, length), correction.text, countLabels);
+    for (size_t index = 0, done = 0; index < length; ++index) {
+      const auto end = std::ranges::upper_bound(sources, index);
+      const size_t count = static_cast<size_t>(end - sources.begin()) - done;
+      overwrites.push_back({GetOffsetInRecord(correction.from + index),
+                            std::string_view(correction.text).substr(done, count)});
+      done += count;
     }
   }
   std::span<const Overwrite> rest = overwrites;
