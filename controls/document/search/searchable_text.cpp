@@ -13,6 +13,10 @@ struct Overwrite {
   std::string_view text;
 };
 
+bool IsHardSpace(char c) {
+  return c == kHardSpace || c == kImportedHardSpace;
+}
+
 // Returns the paragraph after replacing some of its characters. `rest` contains the replacements for this
 // paragraph and for the text after it. Removes those for this paragraph from `rest`.
 ParagraphPtr ApplyOverwrites(const ParagraphPtr& paragraph, uint32_t start,
@@ -29,7 +33,7 @@ ParagraphPtr ApplyOverwrites(const ParagraphPtr& paragraph, uint32_t start,
     Run run = paragraph->RunAt(at);
     run.isHit = false;
     std::string text(rest[0].text);
-    if (const size_t blank = text.rfind(' '); blank != text.npos && paragraph->text[at] == kHardSpace)
+    if (const size_t blank = text.rfind(' '); blank != text.npos && IsHardSpace(paragraph->text[at]))
       text[blank] = paragraph->text[at];
     made.Append(text, run);
   }
@@ -48,7 +52,10 @@ SearchableText::SearchableText(const RecordLayout& layout) {
     if (link && !IsSameLink(link, last)) links_.push_back(text_.size());
     last = link;
     if (pieces_.empty() || GetOffsetInRecord(text_.size()) != from) pieces_.push_back({text_.size(), from});
+    const size_t start = text_.size();
     text_.append(place.paragraph->text, from - place.paragraphStart, place.RunEnd() - from);
+    if (text_.find(kImportedHardSpace, start) != text_.npos && HasHardSpace(layout.GetCharLook(place)))
+      std::replace(text_.begin() + static_cast<ptrdiff_t>(start), text_.end(), kImportedHardSpace, ' ');
   };
   record.ForEachRun(0, record.Length(), [&](const TextLocation& place) {
     if (!layout.GetCharLook(place).isHidden) {

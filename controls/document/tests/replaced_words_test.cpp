@@ -37,7 +37,17 @@ TEST_F(ReplacedWordsTest, KeepTheirFieldsLinksAndFormats) {
       {"The {link Jump j}dog rose{/link}", "The dog rose", "The rose", "The {link Jump j}rose{/link}"},
       {"in {link Jump j}usa{/link}", "usa", "United States", "in {link Jump j}United States{/link}"},
       {"a {dest Here}b c", "b c", "c", "a {dest Here}c"},
-      {"x- {field Price}1{/field Price}", "- 1", "", "x"}};
+      {"x- {field Price}1{/field Price}", "- 1", "", "x"},
+      {"Art.{_}12 and Art.\xA0"
+       "12",
+       "Art. 12", "Section 7",
+       "Section{_}7 and Section\xA0"
+       "7"},
+      {"{char face=Symbol charset=3}a\xA0"
+       "b",
+       "a b", "c",
+       "{char face=Symbol charset=3}a\xA0"
+       "b"}};
   for (const auto& [before, find, replacement, after] : cases) {
     ShowRecords({before});
     EXPECT_EQ(ReplaceAll(find, replacement), ZRCTRL_NO_DATA);
