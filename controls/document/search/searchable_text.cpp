@@ -107,8 +107,11 @@ Record SearchableText::ApplyCorrections(const Record& record,
 
 std::string MatchCase(std::string_view original, std::string text) {
   if (std::ranges::count_if(original, platform::IsLetter) > 1 &&
-      std::ranges::none_of(original, platform::IsLower))
-    return platform::ToUpper(text);
+      std::ranges::none_of(original, platform::IsLower)) {
+    text = platform::ToUpper(text);
+    for (size_t at; (at = text.find('\xDF')) != text.npos;) text.replace(at, 1, "SS");  // ß has no capital
+    return text;
+  }
   const auto first = std::ranges::find_if(original, platform::IsLetter);
   const auto own = std::ranges::find_if(text, platform::IsLetter);
   if (first != original.end() && platform::IsUpper(*first) && own != text.end())

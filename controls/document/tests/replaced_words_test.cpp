@@ -47,7 +47,12 @@ TEST_F(ReplacedWordsTest, KeepTheirFieldsLinksAndFormats) {
        "b",
        "a b", "c",
        "{char face=Symbol charset=3}a\xA0"
-       "b"}};
+       "b"},
+      {"STRASSE, Strasse", "strasse",
+       "stra\xDF"
+       "e",
+       "STRASSE, Stra\xDF"
+       "e"}};
   for (const auto& [before, find, replacement, after] : cases) {
     ShowRecords({before});
     EXPECT_EQ(ReplaceAll(find, replacement), ZRCTRL_NO_DATA);
