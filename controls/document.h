@@ -248,6 +248,7 @@ ZRCTRL_EXPORT int32_t Document_SetViewPos(ZWND window, const tagDOCUMENTVIEWPOS*
 // has moved by `characterCount` characters.
 ZRCTRL_EXPORT int32_t Document_CharLeft(ZWND window, uint32_t characterCount, int32_t extend);
 ZRCTRL_EXPORT int32_t Document_CharRight(ZWND window, uint32_t characterCount, int32_t extend);
+// If `extend` is nonzero, `Document_WordRight` first stops at the end of the line, paragraph or cell.
 ZRCTRL_EXPORT int32_t Document_WordLeft(ZWND window, int32_t extend);
 ZRCTRL_EXPORT int32_t Document_WordRight(ZWND window, int32_t extend);
 ZRCTRL_EXPORT int32_t Document_CellLeft(ZWND window, int32_t extend);

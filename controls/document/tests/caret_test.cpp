@@ -56,6 +56,23 @@ TEST_F(Keys, MoveThroughWordsLinesAndRecords) {
   EXPECT_EQ(DescribeCaret(), "0:44");
 }
 
+TEST_F(Keys, SelectLastWordWithoutEndOfLine) {
+  ShowRecords({"one 60x20.{n}two{p}three", "{table}a b{c}c{r}d{c}e{/table}"});
+  constexpr uint32_t kSelecting = kCtrlModifier | kShiftModifier;
+  Expect({{VK_RIGHT, kCtrlModifier, "0:4"},
+          {VK_RIGHT, kSelecting, "0:4-0:10"},
+          {VK_RIGHT, kSelecting, "0:4-0:11"},
+          {VK_RIGHT, kSelecting, "0:4-0:14"},
+          {VK_LEFT, kSelecting, "0:4-0:11"},
+          {VK_RIGHT, kCtrlModifier, "0:15"},
+          {VK_RIGHT, kSelecting, "0:15-0:20"},
+          {VK_RIGHT, kCtrlModifier, "1:0"},
+          {VK_RIGHT, kCtrlModifier, "1:2"},
+          {VK_RIGHT, kSelecting, "1:2-1:3"},
+          {VK_TAB, 0, "1:4"},
+          {VK_RIGHT, kSelecting, "1:4-1:5"}});
+}
+
 TEST_F(Keys, StopAtNoteMarks) {
   ShowRecords({"one{popup n}ii{/link} two"});
   Expect({{VK_RIGHT, kCtrlModifier | kShiftModifier, "0:0-0:3"},

@@ -39,9 +39,17 @@ class Cursor {
     return false;
   }
 
+  char Character() const { return records_.Locate(FindShown(position_)).Character(); }
+
   bool IsInWord() const {
-    const char c = records_.Locate(FindShown(position_)).Character();
+    const char c = Character();
     return static_cast<uint8_t>(c) > ' ' && !std::strchr(".,?!:;", c);
+  }
+
+  // Reports whether the character ends a line, a paragraph or a cell.
+  bool IsAtLineEnd() const {
+    const char c = Character();
+    return c == kEndMark || c == kLineBreak;
   }
 
   // Reports whether a link starts here directly after a character of a word, as the number of a footnote
@@ -55,6 +63,11 @@ class Cursor {
 
   void ForwardWhile(bool inWord) {
     while (IsInWord() == inWord && Forward() && !(inWord && IsAtMark())) continue;
+  }
+
+  // Moves to the next word, but not beyond the end of the line.
+  void ForwardToWordOrLineEnd() {
+    while (!IsInWord() && !IsAtLineEnd()) Forward();
   }
 
   // Moves to the start of the word if `inWord` is true. Otherwise, moves back over blanks and punctuation to
@@ -245,6 +258,11 @@ void MoveByWord(DocumentViewModel& view, MoveDirection direction, bool extend) {
     if (direction == MoveDirection::kBack) {
       cursor.BackWhile(false);
       cursor.BackWhile(true);
+    } else if (extend && !cursor.IsAtLineEnd()) {
+      // Don't select the end of the paragraph or cell together with its last word. Otherwise, replacing the
+      // word would also join the paragraph with the next one, or empty two rows of the table.
+      cursor.ForwardWhile(true);
+      cursor.ForwardToWordOrLineEnd();
     } else {
       cursor.ForwardWhile(true);
       cursor.ForwardWhile(false);
