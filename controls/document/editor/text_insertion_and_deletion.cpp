@@ -149,6 +149,10 @@ void DeleteCharacter(Editor& editor, Position at) {
   const TextLocation place = records.Locate(at);
   const bool isInCell = place.cell;
   if (isInCell && next.offset == place.CellEnd()) Fail(ZRCTRL_FAILED, msg::kCannotDeleteCellEnd);
+  // Don't move text into the table below it. Users who empty the first cell with Backspace would otherwise go
+  // on to delete the text above the table. An empty line above the table can be deleted.
+  if (!isInCell && records.Locate(next).table && at.offset > place.paragraphStart)
+    Fail(ZRCTRL_NO_DATA, msg::kCannotJoinRecords);
   if (place.run->isHit) {
     editor.GetRecordWriter().Lock(at.record, next.record);
     RemoveHitHighlighting(editor, at.record, place);

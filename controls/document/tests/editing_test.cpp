@@ -132,7 +132,7 @@ TEST_F(EditingTest, JoinedParagraphsKeepBothNotes) {
                                        {"{note A}one{p}two", "A|"},
                                        {"one{p}{note B}two", "B|"},
                                        {"{note A}one{p}{note A}two", "A|"},
-                                       {"{note A}one{p}{table}{note B}two{/table}", "A|B|"},
+                                       {"{note A}{p}{table}{note B}two{/table}", "A|B|"},
                                        {"{note A}{p}two", "A|"},
                                        {"{note A}{p}{note B}two", "A|B|"}}) {
     SCOPED_TRACE(records);
@@ -260,6 +260,33 @@ TEST_F(EditingTest, TableCommandsChangeGrid) {
     EXPECT_EQ(GetStoredTexts()[0], text);
     UndoAll();
     ASSERT_EQ(DescribeStoredRecords(), first) << grid;
+  }
+}
+
+TEST_F(EditingTest, TextAboveTableIsNotMovedIntoTable) {
+  const std::string table = "{table}a{c}b{/table}";
+  const struct {
+    Texts before;
+    uint32_t key;
+    Position caret;
+    Texts after;
+  } cases[] = {{{"One", table}, VK_BACK, {1, 0}, {"One|", "[a;b]|"}},
+               {{"One", table}, VK_DELETE, {0, 3}, {"One|", "[a;b]|"}},
+               {{"One{p}" + table}, VK_BACK, {0, 4}, {"One|[a;b]|"}},
+               {{"One{p}" + table}, VK_DELETE, {0, 3}, {"One|[a;b]|"}},
+               {{"One", "", table}, VK_BACK, {2, 0}, {"One|", "[a;b]|"}},
+               {{"One", "", table}, VK_DELETE, {1, 0}, {"One|", "[a;b]|"}},
+               {{"One{p}{p}" + table}, VK_BACK, {0, 5}, {"One|[a;b]|"}},
+               {{"One{p}{p}" + table}, VK_DELETE, {0, 4}, {"One|[a;b]|"}}};
+  for (const auto& [before, key, caret, after] : cases) {
+    StartOver();
+    ShowRecords(before);
+    const Texts first = DescribeStoredRecords();
+    SetCaret(caret.record, caret.offset);
+    PressAndReleaseKey(key);
+    EXPECT_EQ(GetStoredTexts(), after) << before[0] << ", " << key;
+    UndoAll();
+    EXPECT_EQ(DescribeStoredRecords(), first);
   }
 }
 
