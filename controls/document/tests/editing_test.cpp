@@ -290,6 +290,27 @@ TEST_F(EditingTest, TextAboveTableIsNotMovedIntoTable) {
   }
 }
 
+TEST_F(EditingTest, EnterInFirstCellAddsLineAboveTable) {
+  const Texts table{"{table}a{c}b{/table}"};
+  ShowRecords(table);
+  const Texts first = DescribeStoredRecords();
+  PressAndReleaseKey(VK_RETURN);
+  EXPECT_EQ(DescribeCaret(), "0:0");
+  TypeCharacters("x");
+  EXPECT_THAT(GetStoredTexts(), ElementsAre("x|", "[a;b]|"));
+  EXPECT_EQ(DescribeStoredRecords()[1], first[0]);
+  SetCaret(1, 0);
+  PressAndReleaseKey(VK_RETURN);
+  EXPECT_THAT(GetStoredTexts(), ElementsAre("x|", "[|a;b]|"));
+  UndoAll();
+  EXPECT_EQ(DescribeStoredRecords(), first);
+
+  ShowText(table[0]);
+  PressAndReleaseKey(VK_RETURN);
+  TypeCharacters("x");
+  EXPECT_THAT(DescribeTexts(ReadWindowRecords(window_)), ElementsAre("x|[a;b]|"));
+}
+
 TEST_F(EditingTest, LimitsRowsOfMergedCells) {
   ShowRecords({""});
   ASSERT_DONE(Document_InsertTable(window_, 2, 300));
