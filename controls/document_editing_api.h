@@ -104,7 +104,8 @@ ZRCTRL_EXPORT int32_t Document_Paste(ZWND window, uint32_t format, int32_t isEmb
 
 ZRCTRL_EXPORT int32_t Document_SetCharStyle(ZWND window, const tagTAVID* style);
 ZRCTRL_EXPORT int32_t Document_SetCharFormat(ZWND window, const tagTAVCHARA* format);
-// The right to use highlighters is sufficient.
+// The right to use highlighters is sufficient. If the selection begins or ends inside a word, this also
+// changes the rest of the word.
 ZRCTRL_EXPORT int32_t Document_SetHighlighter(ZWND window, const tagTAVID* highlighter);
 // Makes the selected text the heading of its record, which must have a level. Other text in the record is
 // then no longer part of the heading.

@@ -311,6 +311,36 @@ TEST_F(EditingTest, EnterInFirstCellAddsLineAboveTable) {
   EXPECT_THAT(DescribeTexts(ReadWindowRecords(window_)), ElementsAre("x|[a;b]|"));
 }
 
+TEST_F(EditingTest, HighlightsWholeWords) {
+  Sample().AddHighlighter("Yellow", "");
+  const tagTAVID yellow = Sample().names.at("Yellow");
+  const std::string on = "{highlighter Yellow}", off = "{/highlighter Yellow}";
+  const struct {
+    std::string before;
+    uint32_t from, to;
+    std::string after;
+  } cases[] = {
+      {"see the word here", 5, 10, "see " + on + "the word" + off + " here"},
+      {"see the word here", 4, 8, "see " + on + "the " + off + "word here"},
+      {"cost 12.50.", 6, 8, "cost " + on + "12.50" + off + "."},
+      {"an O\x92Neill's.", 5, 6, "an " + on + "O\x92Neill's" + off + "."},
+      {"a word{popup n}1{/link} b", 3, 5, "a " + on + "word" + off + "{popup n}1{/link} b"},
+      {"a word{popup n}12{/link} b", 6, 7, "a word{popup n}" + on + "12" + off + "{/link} b"},
+      {"{link Jump j}un{/link}do", 0, 2, on + "{link Jump j}un{/link}do" + off},
+      {"{table}one{c}two{r}a{c}b{/table}", 1, 5, "{table}" + on + "one{c}two{r}" + off + "a{c}b{/table}"}};
+  for (const auto& [before, from, to, after] : cases) {
+    ShowRecords({before});
+    const Texts first = DescribeStoredRecords();
+    Select(from, to);
+    ASSERT_DONE(Document_SetHighlighter(window_, &yellow));
+    EXPECT_EQ(DescribeRecord(FlushAndReadRecords()[0]), DescribeRecord(ParseRecord(after, Sample().names)));
+    ASSERT_DONE(Document_SetHighlighter(window_, nullptr));
+    EXPECT_EQ(DescribeStoredRecords(), first) << before;
+    UndoAll();
+    EXPECT_EQ(DescribeStoredRecords(), first) << before;
+  }
+}
+
 TEST_F(EditingTest, LimitsRowsOfMergedCells) {
   ShowRecords({""});
   ASSERT_DONE(Document_InsertTable(window_, 2, 300));
