@@ -248,6 +248,7 @@ ZRCTRL_EXPORT int32_t Document_SetViewPos(ZWND window, const tagDOCUMENTVIEWPOS*
 // has moved by `characterCount` characters.
 ZRCTRL_EXPORT int32_t Document_CharLeft(ZWND window, uint32_t characterCount, int32_t extend);
 ZRCTRL_EXPORT int32_t Document_CharRight(ZWND window, uint32_t characterCount, int32_t extend);
+// If `extend` is nonzero, `Document_WordRight` first stops at the end of the line, paragraph or cell.
 ZRCTRL_EXPORT int32_t Document_WordLeft(ZWND window, int32_t extend);
 ZRCTRL_EXPORT int32_t Document_WordRight(ZWND window, int32_t extend);
 ZRCTRL_EXPORT int32_t Document_CellLeft(ZWND window, int32_t extend);
@@ -261,7 +262,8 @@ ZRCTRL_EXPORT int32_t Document_EndOfParagraph(ZWND window, int32_t extend);
 // These two functions fail if the caret doesn't touch a link.
 ZRCTRL_EXPORT int32_t Document_StartOfLink(ZWND window, int32_t extend);
 ZRCTRL_EXPORT int32_t Document_EndOfLink(ZWND window, int32_t extend);
-// Selects the word that the caret touches. Returns 0 if there is none.
+// Selects the word that the caret touches, without brackets and quotation marks around it. Returns 0 if there
+// is none.
 ZRCTRL_EXPORT int32_t Document_SelectWord(ZWND window);
 // Selects all text around the caret that belongs to this field, within one record. Returns 0 if there is
 // none.

@@ -73,7 +73,8 @@ ZRCTRL_EXPORT int32_t Document_InsertObject(ZWND window, const tagOLEREQUEST* re
 // `fieldKind`: 1 page number, 2 date, 3 time, 4 title, 5 location, 6 author, 7 revision date, 8 query.
 ZRCTRL_EXPORT int32_t Document_InsertGenerate(ZWND window, uint32_t fieldKind);
 // Deletes characters after or before the caret. If text is selected, deleting it counts as the first
-// character. Returns ZRCTRL_NO_DATA if the text ends before `characterCount` characters are deleted.
+// character. Returns ZRCTRL_NO_DATA if the text ends before `characterCount` characters are deleted, or if
+// deleting the next one would move text into the table below it.
 ZRCTRL_EXPORT int32_t Document_Delete(ZWND window, uint32_t characterCount, int32_t forward);
 // Sets the format of the selected object.
 ZRCTRL_EXPORT int32_t Document_SetPicture(ZWND window, const tagTAVXPICTURE* picture);
@@ -103,7 +104,8 @@ ZRCTRL_EXPORT int32_t Document_Paste(ZWND window, uint32_t format, int32_t isEmb
 
 ZRCTRL_EXPORT int32_t Document_SetCharStyle(ZWND window, const tagTAVID* style);
 ZRCTRL_EXPORT int32_t Document_SetCharFormat(ZWND window, const tagTAVCHARA* format);
-// The right to use highlighters is sufficient.
+// The right to use highlighters is sufficient. If the selection begins or ends inside a word, this also
+// changes the rest of the word.
 ZRCTRL_EXPORT int32_t Document_SetHighlighter(ZWND window, const tagTAVID* highlighter);
 // Makes the selected text the heading of its record, which must have a level. Other text in the record is
 // then no longer part of the heading.

@@ -199,9 +199,9 @@ ReplaceResult ReplaceBlocks(std::span<const Record> records, const Replacement& 
     const TextLocation now = result.records.back().Locate(result.end.offset);
     inverse.from = std::min(inverse.from, Position{result.end.record, now.blockStart});
     inverse.to.offset = now.TableEnd();
-  } else if (!next.table) {
+  } else {
     inverse.note = next.paragraph->note;
-    inverse.removedMarkCount = GetMarksAtEnd(fragment.back()).size();
+    if (!next.table) inverse.removedMarkCount = GetMarksAtEnd(fragment.back()).size();
   }
   if (replacement.recordEnd) inverse.recordEnd = GetRecordEnd(tail, *tail.blocks.back().paragraph);
   inverse.fragment =

@@ -116,10 +116,6 @@ const desk::FontCharacterSet& GetTypingCharacterSet(DocumentViewModel& view) {
       view.Records().GetLayout(view.GetSelection().start.record).GetCharLook(view.GetReportedLocation()));
 }
 
-bool HasHardSpace(const CharLook& look) {
-  return GetCharacterSet(look).codes[kNoBreakSpace] == kNoBreakSpace;
-}
-
 std::string MarkHardSpaces(DocumentViewModel& view, std::string text) {
   if (GetTypingCharacterSet(view).codes[kNoBreakSpace] == kNoBreakSpace)
     std::ranges::replace(text, static_cast<char>(kNoBreakSpace), kHardSpace);

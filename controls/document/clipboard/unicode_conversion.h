@@ -24,8 +24,6 @@ struct EncodedText {
 // replaced with the most similar one, or left out if there is none.
 EncodedText EncodeUtf8(std::string_view utf8, const desk::FontCharacterSet& characterSet);
 
-// Returns whether byte 160 is a nonbreaking space in the font's character set.
-bool HasHardSpace(const CharLook& look);
 // Prepares bytes for typing by converting nonbreaking spaces to kHardSpace.
 std::string MarkHardSpaces(DocumentViewModel& view, std::string text);
 

@@ -1,5 +1,6 @@
 #include "controls/document/editor/formatting_and_link_commands.h"
 
+#include "controls/document/editor/indexed_word_boundaries.h"
 #include "controls/document/editor/strings.enu.h"
 #include "controls/document/editor/text_insertion_and_deletion.h"
 #include "controls/document/text/format_override_removal.h"
@@ -28,6 +29,8 @@ void ChangeRuns(Editor& editor, UndoKind kind, const LookChange& change) {
   }
   editor.RestyleSelection(kind, ChangeScope::kRuns, [&](const Record& record, Extent& extent) {
     if (kind == UndoKind::kLink) IncludeLinkedEndMark(record, extent);
+    const uikit::NLSINS* const language = editor.GetHost().GetLanguage();
+    if (kind == UndoKind::kHighlighter && language) ExtendToWholeWords(*language, record, extent);
     return TransformRuns(record, extent,
                          [&](const Paragraph& paragraph, Run& run) { change(record.level, paragraph, run); });
   });

@@ -10,6 +10,7 @@
 #include "controls/document/editor/disk_backed_record_list.h"
 #include "controls/document/editor/record_version_tracker.h"
 #include "controls/document/view/document_view_model.h"
+#include "uikit/base/linguistic_module_loader.h"
 
 namespace document {
 
@@ -28,6 +29,8 @@ class EditorHost {
   virtual bool HasChangedObjects() const = 0;
   virtual void SaveObjects(const Record& record) = 0;
   virtual bool MayJoinRecords() const = 0;
+  // Returns the language module of the infobase, or null if there isn't any.
+  virtual const uikit::NLSINS* GetLanguage() const = 0;
   // Reports the progress of a command. The parameters and the result are those of
   // `CommandProgress::Listener`.
   virtual bool ReportProgress(uint32_t state, uint32_t percent) = 0;

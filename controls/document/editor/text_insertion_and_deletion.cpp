@@ -149,6 +149,10 @@ void DeleteCharacter(Editor& editor, Position at) {
   const TextLocation place = records.Locate(at);
   const bool isInCell = place.cell;
   if (isInCell && next.offset == place.CellEnd()) Fail(ZRCTRL_FAILED, msg::kCannotDeleteCellEnd);
+  // Don't move text into the table below it. Users who empty the first cell with Backspace would otherwise go
+  // on to delete the text above the table. An empty line above the table can be deleted.
+  if (!isInCell && records.Locate(next).table && at.offset > place.paragraphStart)
+    Fail(ZRCTRL_NO_DATA, msg::kCannotJoinRecords);
   if (place.run->isHit) {
     editor.GetRecordWriter().Lock(at.record, next.record);
     RemoveHitHighlighting(editor, at.record, place);
@@ -361,6 +365,29 @@ void CheckRecordBreaksAllowed(Editor& editor, std::string_view text) {
     Fail(ZRCTRL_FAILED, text[at] == kPageBreak ? msg::kNoPageBreakInTable : msg::kNoNewRecordInTable);
 }
 
+// Returns whether the user has started a new line or record at the start of a text that begins with a table.
+// This is the only way to write something above such a table.
+bool IsAddingLineAboveTable(Editor& editor, std::string_view text) {
+  const Selection& selection = editor.GetView().GetSelection();
+  return (text == std::string_view(&kEndMark, 1) || text == std::string_view(&kRecordBreak, 1)) &&
+         selection.IsEmpty() && selection.caret == Position{} && selection.isInTable &&
+         (!editor.Records().Page() || editor.GetRecordWriter().ShowsAllRecords());
+}
+
+// Adds an empty record, or an empty paragraph if the window doesn't show a page, and moves the caret there.
+void InsertLineAboveFirstTable(Editor& editor, UndoKind undoKind) {
+  const Record& record = editor.Records().Text(0);
+  Replacement replacement;
+  if (editor.Records().Page())
+    replacement.fragment.push_back(Record::MakeEmpty());
+  else
+    replacement.fragment = {MakeFragment({{EmptyParagraph()}})};
+  replacement.fragment.back().id = record.id;
+  replacement.fragment.back().isTagged = record.isTagged;
+  editor.Replace(undoKind, replacement);
+  editor.GetView().MoveCaret({}, false);
+}
+
 // Deletes the selection, and returns the attributes for the text that replaces it.
 Run PrepareTyping(Editor& editor) {
   DocumentViewModel& view = editor.GetView();
@@ -409,6 +436,7 @@ void DeleteCharacters(Editor& editor, uint32_t count, bool forward) {
 }
 
 void InsertText(Editor& editor, std::string_view text, UndoKind undoKind) {
+  if (IsAddingLineAboveTable(editor, text)) return InsertLineAboveFirstTable(editor, undoKind);
   CheckRecordBreaksAllowed(editor, text);
   if (std::ranges::none_of(text, [](char c) { return IsInLine(c) || IsBreak(c); }))
     return DeleteSelection(editor, DeletionKind::kDelete);

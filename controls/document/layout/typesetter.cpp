@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "common/picture_size_calculation.h"
+#include "platform/desk/font_character_set.h"
 
 namespace document {
 namespace {
@@ -39,6 +40,11 @@ common::PictureSize GetFullSize(const ObjectPtr& object, ContentProvider& provid
 }
 
 }  // namespace
+
+bool HasHardSpace(const CharLook& look) {
+  constexpr char32_t kNoBreakSpace = 160;
+  return desk::Font_CharacterSet(look.font.GetSpec()).codes[kNoBreakSpace] == kNoBreakSpace;
+}
 
 void Typesetter::ApplySettings(const LayoutSettings& settings) {
   settings_ = settings;

@@ -68,6 +68,12 @@ struct CharLook {
   InternedValue<CharAttributes> attributes;
 };
 
+// Byte 160 is a nonbreaking space in imported text, except in symbol fonts. Typed ones are stored as
+// `kHardSpace`.
+constexpr char kImportedHardSpace = '\xA0';
+// Returns whether byte 160 is a nonbreaking space in the font's character set.
+bool HasHardSpace(const CharLook& look);
+
 // The size of an object in device units, except for `twips`.
 struct ObjectBox {
   ZSIZE twips;    // size of the picture itself, in twips

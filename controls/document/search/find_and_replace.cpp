@@ -18,6 +18,7 @@ class Pattern {
     // user wants to replace without changing "don't".
     if (std::ranges::any_of(text_, platform::IsAlphanumeric)) folded_[kTypographicApostrophe] = '\'';
     for (char& c : text_) c = Folded(c);
+    std::ranges::replace(text_, kImportedHardSpace, ' ');  // as in `SearchableText`
   }
 
   size_t Length() const { return text_.size(); }

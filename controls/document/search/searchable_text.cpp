@@ -1,6 +1,7 @@
 #include "controls/document/search/searchable_text.h"
 
 #include "controls/document/changes/text_attribute_changes.h"
+#include "controls/document/search/word_alignment.h"
 #include "platform/code_page.h"
 
 namespace document {
@@ -11,6 +12,10 @@ struct Overwrite {
   uint32_t offset;
   std::string_view text;
 };
+
+bool IsHardSpace(char c) {
+  return c == kHardSpace || c == kImportedHardSpace;
+}
 
 // Returns the paragraph after replacing some of its characters. `rest` contains the replacements for this
 // paragraph and for the text after it. Removes those for this paragraph from `rest`.
@@ -27,8 +32,10 @@ ParagraphPtr ApplyOverwrites(const ParagraphPtr& paragraph, uint32_t start,
       made.marks.emplace_back(mark).offset = made.Length();
     Run run = paragraph->RunAt(at);
     run.isHit = false;
-    const bool staysHard = paragraph->text[at] == kHardSpace && rest[0].text == " ";
-    made.Append(staysHard ? std::string_view(&kHardSpace, 1) : rest[0].text, run);
+    std::string text(rest[0].text);
+    if (const size_t blank = text.rfind(' '); blank != text.npos && IsHardSpace(paragraph->text[at]))
+      text[blank] = paragraph->text[at];
+    made.Append(text, run);
   }
   made.Append(*paragraph, done, paragraph->Length());
   return std::make_shared<const Paragraph>(std::move(made));
@@ -45,7 +52,10 @@ SearchableText::SearchableText(const RecordLayout& layout) {
     if (link && !IsSameLink(link, last)) links_.push_back(text_.size());
     last = link;
     if (pieces_.empty() || GetOffsetInRecord(text_.size()) != from) pieces_.push_back({text_.size(), from});
+    const size_t start = text_.size();
     text_.append(place.paragraph->text, from - place.paragraphStart, place.RunEnd() - from);
+    if (text_.find(kImportedHardSpace, start) != text_.npos && HasHardSpace(layout.GetCharLook(place)))
+      std::replace(text_.begin() + static_cast<ptrdiff_t>(start), text_.end(), kImportedHardSpace, ' ');
   };
   record.ForEachRun(0, record.Length(), [&](const TextLocation& place) {
     if (!layout.GetCharLook(place).isHidden) {
@@ -73,10 +83,20 @@ size_t SearchableText::GetTextIndex(uint32_t recordOffset) const {
 Record SearchableText::ApplyCorrections(const Record& record,
                                         const std::vector<Correction>& corrections) const {
   std::vector<Overwrite> overwrites;
-  for (const auto& [from, to, text] : corrections) {
-    for (size_t index = from; index < to; ++index) {
-      const std::string_view rest = std::string_view(text).substr(std::min(index - from, text.size()));
-      overwrites.push_back({GetOffsetInRecord(index), index + 1 == to ? rest : rest.substr(0, 1)});
+  for (const Correction& correction : corrections) {
+    const auto countLabels = [&](size_t index) {
+      const Run& run = *record.Locate(GetOffsetInRecord(correction.from + index)).run;
+      return run.attributes->fields.size() + (run.link ? 1 : 0);
+    };
+    const size_t length = correction.to - correction.from;
+    const std::vector<size_t> sources = AlignWithOldText(
+        std::string_view(text_).substr(correction.from, length), correction.text, countLabels);
+    for (size_t index = 0, done = 0; index < length; ++index) {
+      const auto end = std::ranges::upper_bound(sources, index);
+      const size_t count = static_cast<size_t>(end - sources.begin()) - done;
+      overwrites.push_back({GetOffsetInRecord(correction.from + index),
+                            std::string_view(correction.text).substr(done, count)});
+      done += count;
     }
   }
   std::span<const Overwrite> rest = overwrites;
@@ -87,8 +107,11 @@ Record SearchableText::ApplyCorrections(const Record& record,
 
 std::string MatchCase(std::string_view original, std::string text) {
   if (std::ranges::count_if(original, platform::IsLetter) > 1 &&
-      std::ranges::none_of(original, platform::IsLower))
-    return platform::ToUpper(text);
+      std::ranges::none_of(original, platform::IsLower)) {
+    text = platform::ToUpper(text);
+    for (size_t at; (at = text.find('\xDF')) != text.npos;) text.replace(at, 1, "SS");  // ß has no capital
+    return text;
+  }
   const auto first = std::ranges::find_if(original, platform::IsLetter);
   const auto own = std::ranges::find_if(text, platform::IsLetter);
   if (first != original.end() && platform::IsUpper(*first) && own != text.end())

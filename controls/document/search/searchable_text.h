@@ -28,8 +28,8 @@ class SearchableText {
   // may be a footnote mark.
   bool IsLinkStart(size_t index) const { return std::ranges::binary_search(links_, index); }
 
-  // Returns the record with the corrected text. Each new character gets the format of the character that it
-  // replaces. If there are more new characters than old ones, the rest gets the format of the last old one.
+  // Returns the record with the corrected text. Words that are in both the old and the new text keep their
+  // fields, links and formats, and each other new word takes them over from an old word (`word_alignment.h`).
   // Hidden characters and all marks remain.
   //
   // There must be at least one correction. The corrections must be in order, and each must replace at least

@@ -56,6 +56,23 @@ TEST_F(Keys, MoveThroughWordsLinesAndRecords) {
   EXPECT_EQ(DescribeCaret(), "0:44");
 }
 
+TEST_F(Keys, SelectLastWordWithoutEndOfLine) {
+  ShowRecords({"one 60.20.{n}two{p}three", "{table}a b{c}c{r}d{c}e{/table}"});
+  constexpr uint32_t kSelecting = kCtrlModifier | kShiftModifier;
+  Expect({{VK_RIGHT, kCtrlModifier, "0:4"},
+          {VK_RIGHT, kSelecting, "0:4-0:10"},
+          {VK_RIGHT, kSelecting, "0:4-0:11"},
+          {VK_RIGHT, kSelecting, "0:4-0:14"},
+          {VK_LEFT, kSelecting, "0:4-0:11"},
+          {VK_RIGHT, kCtrlModifier, "0:15"},
+          {VK_RIGHT, kSelecting, "0:15-0:20"},
+          {VK_RIGHT, kCtrlModifier, "1:0"},
+          {VK_RIGHT, kCtrlModifier, "1:2"},
+          {VK_RIGHT, kSelecting, "1:2-1:3"},
+          {VK_TAB, 0, "1:4"},
+          {VK_RIGHT, kSelecting, "1:4-1:5"}});
+}
+
 TEST_F(Keys, StopAtNoteMarks) {
   ShowRecords({"one{popup n}ii{/link} two"});
   Expect({{VK_RIGHT, kCtrlModifier | kShiftModifier, "0:0-0:3"},
@@ -230,6 +247,26 @@ TEST_F(Mouse, DoubleClickDoesNotSelectNoteMarks) {
   EXPECT_EQ(doubleClick(13), "0:12-0:15");
   EXPECT_EQ(doubleClick(15), "0:12-0:15");
   EXPECT_EQ(doubleClick(18), "0:16-0:20");
+}
+
+TEST_F(Mouse, DoubleClickSelectsWordWithoutBracketsAndQuotationMarks) {
+  const struct {
+    const char* text;
+    int32_t character;
+    const char* selected;
+  } cases[] = {{"at 60.20, or", 5, "60.20"},       {"at 12:30.", 3, "12:30"},
+               {"or 1,000,000", 6, "1,000,000"},   {"end.Next", 1, "end"},
+               {"a (new) one", 3, "new"},          {"a (new one)", 8, "one"},
+               {"\"\x93((Good\x94 it", 5, "Good"}, {"\x84Gut\x93", 0, "Gut"},
+               {"book(s) (s)he", 1, "book(s)"},    {"book(s) (s)he", 12, "(s)he"},
+               {"(book(s))", 4, "book(s)"},        {"O'Neill's \"", 3, "O'Neill's"},
+               {"O'Neill's \"", 10, "\""}};
+  for (const auto& [text, character, selected] : cases) {
+    ShowRecords({text});
+    DoubleClick(window_, {24 + character * 10 + 5, 8});
+    const uint32_t from = Document_GetAnchorPos(window_), to = Document_GetCaretPos(window_);
+    EXPECT_EQ(std::string(text).substr(from, to - from), selected) << text;
+  }
 }
 
 TEST_F(Mouse, RightClickMovesCaretForContextMenu) {

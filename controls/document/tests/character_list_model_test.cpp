@@ -214,6 +214,17 @@ struct Model {
   void SetCharacters(Flag flag, bool on) {
     for (size_t index = from; index < to; ++index) Set(index, flag, on);
   }
+  // Words are highlighted as a whole.
+  void SetHighlighter(bool on) {
+    if (from == to) return;
+    const auto isInWord = [&](size_t index) {
+      return index > 0 && std::isalpha(list[index - 1].c) && std::isalpha(list[index].c);
+    };
+    size_t first = from, end = to;
+    while (isInWord(first)) --first;
+    while (isInWord(end)) ++end;
+    for (; first < end; ++first) Set(first, kHighlighted, on);
+  }
   // If the link continues to the end mark of the record, the end mark is changed as well, although it can't
   // be selected.
   void SetLink(bool on) {
@@ -322,7 +333,7 @@ class PlainListTest : public EditingTest {
       case 11:
         return m.SetCharacters(kStyled, on), Document_SetCharStyle(w, id("Slanted"));
       case 12:
-        return m.SetCharacters(kHighlighted, on), Document_SetHighlighter(w, id("Yellow"));
+        return m.SetHighlighter(on), Document_SetHighlighter(w, id("Yellow"));
       case 13:
         return m.SetCharacters(kInField, on), Document_AddFields(w, id("Name"), 1);
       case 14:

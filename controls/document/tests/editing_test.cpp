@@ -132,7 +132,7 @@ TEST_F(EditingTest, JoinedParagraphsKeepBothNotes) {
                                        {"{note A}one{p}two", "A|"},
                                        {"one{p}{note B}two", "B|"},
                                        {"{note A}one{p}{note A}two", "A|"},
-                                       {"{note A}one{p}{table}{note B}two{/table}", "A|B|"},
+                                       {"{note A}{p}{table}{note B}two{/table}", "A|B|"},
                                        {"{note A}{p}two", "A|"},
                                        {"{note A}{p}{note B}two", "A|B|"}}) {
     SCOPED_TRACE(records);
@@ -260,6 +260,84 @@ TEST_F(EditingTest, TableCommandsChangeGrid) {
     EXPECT_EQ(GetStoredTexts()[0], text);
     UndoAll();
     ASSERT_EQ(DescribeStoredRecords(), first) << grid;
+  }
+}
+
+TEST_F(EditingTest, TextAboveTableIsNotMovedIntoTable) {
+  const std::string table = "{table}a{c}b{/table}";
+  const struct {
+    Texts before;
+    uint32_t key;
+    Position caret;
+    Texts after;
+  } cases[] = {{{"One", table}, VK_BACK, {1, 0}, {"One|", "[a;b]|"}},
+               {{"One", table}, VK_DELETE, {0, 3}, {"One|", "[a;b]|"}},
+               {{"One{p}" + table}, VK_BACK, {0, 4}, {"One|[a;b]|"}},
+               {{"One{p}" + table}, VK_DELETE, {0, 3}, {"One|[a;b]|"}},
+               {{"One", "", table}, VK_BACK, {2, 0}, {"One|", "[a;b]|"}},
+               {{"One", "", table}, VK_DELETE, {1, 0}, {"One|", "[a;b]|"}},
+               {{"One{p}{p}" + table}, VK_BACK, {0, 5}, {"One|[a;b]|"}},
+               {{"One{p}{p}" + table}, VK_DELETE, {0, 4}, {"One|[a;b]|"}}};
+  for (const auto& [before, key, caret, after] : cases) {
+    StartOver();
+    ShowRecords(before);
+    const Texts first = DescribeStoredRecords();
+    SetCaret(caret.record, caret.offset);
+    PressAndReleaseKey(key);
+    EXPECT_EQ(GetStoredTexts(), after) << before[0] << ", " << key;
+    UndoAll();
+    EXPECT_EQ(DescribeStoredRecords(), first);
+  }
+}
+
+TEST_F(EditingTest, EnterInFirstCellAddsLineAboveTable) {
+  const Texts table{"{table}a{c}b{/table}"};
+  ShowRecords(table);
+  const Texts first = DescribeStoredRecords();
+  PressAndReleaseKey(VK_RETURN);
+  EXPECT_EQ(DescribeCaret(), "0:0");
+  TypeCharacters("x");
+  EXPECT_THAT(GetStoredTexts(), ElementsAre("x|", "[a;b]|"));
+  EXPECT_EQ(DescribeStoredRecords()[1], first[0]);
+  SetCaret(1, 0);
+  PressAndReleaseKey(VK_RETURN);
+  EXPECT_THAT(GetStoredTexts(), ElementsAre("x|", "[|a;b]|"));
+  UndoAll();
+  EXPECT_EQ(DescribeStoredRecords(), first);
+
+  ShowText(table[0]);
+  PressAndReleaseKey(VK_RETURN);
+  TypeCharacters("x");
+  EXPECT_THAT(DescribeTexts(ReadWindowRecords(window_)), ElementsAre("x|[a;b]|"));
+}
+
+TEST_F(EditingTest, HighlightsWholeWords) {
+  Sample().AddHighlighter("Yellow", "");
+  const tagTAVID yellow = Sample().names.at("Yellow");
+  const std::string on = "{highlighter Yellow}", off = "{/highlighter Yellow}";
+  const struct {
+    std::string before;
+    uint32_t from, to;
+    std::string after;
+  } cases[] = {
+      {"see the word here", 5, 10, "see " + on + "the word" + off + " here"},
+      {"see the word here", 4, 8, "see " + on + "the " + off + "word here"},
+      {"cost 12.50.", 6, 8, "cost " + on + "12.50" + off + "."},
+      {"an O\x92Neill's.", 5, 6, "an " + on + "O\x92Neill's" + off + "."},
+      {"a word{popup n}1{/link} b", 3, 5, "a " + on + "word" + off + "{popup n}1{/link} b"},
+      {"a word{popup n}12{/link} b", 6, 7, "a word{popup n}" + on + "12" + off + "{/link} b"},
+      {"{link Jump j}un{/link}do", 0, 2, on + "{link Jump j}un{/link}do" + off},
+      {"{table}one{c}two{r}a{c}b{/table}", 1, 5, "{table}" + on + "one{c}two{r}" + off + "a{c}b{/table}"}};
+  for (const auto& [before, from, to, after] : cases) {
+    ShowRecords({before});
+    const Texts first = DescribeStoredRecords();
+    Select(from, to);
+    ASSERT_DONE(Document_SetHighlighter(window_, &yellow));
+    EXPECT_EQ(DescribeRecord(FlushAndReadRecords()[0]), DescribeRecord(ParseRecord(after, Sample().names)));
+    ASSERT_DONE(Document_SetHighlighter(window_, nullptr));
+    EXPECT_EQ(DescribeStoredRecords(), first) << before;
+    UndoAll();
+    EXPECT_EQ(DescribeStoredRecords(), first) << before;
   }
 }
 

@@ -5,6 +5,7 @@
 #include "controls/document/view/strings.enu.h"
 #include "controls/document/view/text_coordinates.h"
 #include "controls/errors/exceptions_and_error_codes.h"
+#include "platform/code_page.h"
 
 namespace document {
 namespace {
@@ -39,9 +40,18 @@ class Cursor {
     return false;
   }
 
+  char Character() const { return records_.Locate(FindShown(position_)).Character(); }
+
   bool IsInWord() const {
-    const char c = records_.Locate(FindShown(position_)).Character();
-    return static_cast<uint8_t>(c) > ' ' && !std::strchr(".,?!:;", c);
+    const char c = Character();
+    if (static_cast<uint8_t>(c) <= ' ' || (c == kImportedHardSpace && IsHardSpace())) return false;
+    return !std::strchr(".,?!:;", c) || (std::strchr(".,:", c) && IsBetweenDigits());
+  }
+
+  // Reports whether the character ends a line, a paragraph or a cell.
+  bool IsAtLineEnd() const {
+    const char c = Character();
+    return c == kEndMark || c == kLineBreak;
   }
 
   // Reports whether a link starts here directly after a character of a word, as the number of a footnote
@@ -57,6 +67,11 @@ class Cursor {
     while (IsInWord() == inWord && Forward() && !(inWord && IsAtMark())) continue;
   }
 
+  // Moves to the next word, but not beyond the end of the line.
+  void ForwardToWordOrLineEnd() {
+    while (!IsInWord() && !IsAtLineEnd()) Forward();
+  }
+
   // Moves to the start of the word if `inWord` is true. Otherwise, moves back over blanks and punctuation to
   // the end of the previous word.
   void BackWhile(bool inWord) {
@@ -68,6 +83,17 @@ class Cursor {
 
  private:
   Position FindShown(Position at) const { return FindVisiblePositionFrom(records_, at); }
+
+  bool IsHardSpace() const {
+    const Position at = FindShown(position_);
+    return HasHardSpace(records_.GetLayout(at.record).GetCharLook(records_.Locate(at)));
+  }
+
+  bool IsBetweenDigits() const {
+    Cursor before = *this, after = *this;
+    return before.Back() && platform::IsDigit(before.Character()) && after.Forward() &&
+           platform::IsDigit(after.Character());
+  }
 
   LoadedRecords& records_;
   Position position_;
@@ -201,6 +227,43 @@ Position GetCaretPositionAtLink(LoadedRecords& records, uint32_t index, Characte
   return {index, direction == MoveDirection::kBack ? link.to - 1 : link.from + 1};
 }
 
+// Returns the index of the other bracket of the pair, or nothing if the word doesn't contain it.
+std::optional<size_t> FindOtherBracket(std::string_view word, size_t at) {
+  constexpr std::string_view kOpening = "([{<", kClosing = ")]}>";
+  const size_t kind = std::min(kOpening.find(word[at]), kClosing.find(word[at]));
+  const bool isOpening = word[at] == kOpening[kind];
+  int depth = 0;
+  for (size_t i = at; i < word.size(); isOpening ? ++i : --i) {
+    depth += (word[i] == kOpening[kind]) - (word[i] == kClosing[kind]);
+    if (depth == 0) return i;
+  }
+  return std::nullopt;
+}
+
+// Returns the word between two positions without the brackets and quotation marks around it, so that they
+// stay when the user types over the word. In "book(s)", the brackets belong to the word.
+std::pair<Position, Position> ExcludeBrackets(LoadedRecords& records, Position from, Position to) {
+  constexpr std::string_view kBrackets = "([{<)]}>", kQuotes = "\"'\x82\x84\x8B\x91\x92\x93\x94\x9B\xAB\xBB";
+  std::string text;
+  std::vector<Position> positions;
+  for (Cursor cursor(records, from); cursor.Get() < to; cursor.Forward()) {
+    text += cursor.Character();
+    positions.push_back(cursor.Get());
+  }
+  positions.push_back(to);
+  std::string_view word = text;
+  const auto isAroundWord = [&](size_t at) {
+    if (kQuotes.find(word[at]) != kQuotes.npos) return true;
+    if (kBrackets.find(word[at]) == kBrackets.npos) return false;
+    const std::optional<size_t> other = FindOtherBracket(word, at);
+    return !other || *other == word.size() - 1 - at;
+  };
+  while (word.size() > 1 && isAroundWord(0)) word.remove_prefix(1);
+  while (word.size() > 1 && isAroundWord(word.size() - 1)) word.remove_suffix(1);
+  const auto start = static_cast<size_t>(word.data() - text.data());
+  return {positions[start], positions[start + word.size()]};
+}
+
 }  // namespace
 
 Position FindVisiblePositionFrom(LoadedRecords& records, Position position) {
@@ -245,6 +308,11 @@ void MoveByWord(DocumentViewModel& view, MoveDirection direction, bool extend) {
     if (direction == MoveDirection::kBack) {
       cursor.BackWhile(false);
       cursor.BackWhile(true);
+    } else if (extend && !cursor.IsAtLineEnd()) {
+      // Don't select the end of the paragraph or cell together with its last word. Otherwise, replacing the
+      // word would also join the paragraph with the next one, or empty two rows of the table.
+      cursor.ForwardWhile(true);
+      cursor.ForwardToWordOrLineEnd();
     } else {
       cursor.ForwardWhile(true);
       cursor.ForwardWhile(false);
@@ -376,7 +444,8 @@ void SelectWord(DocumentViewModel& view, Position character) {
   if (start < Position{character.record, records.Locate(character).paragraphStart}) return;
   Cursor end(records, start);
   end.ForwardWhile(true);
-  view.Select(start, end.Get());
+  const auto [from, to] = ExcludeBrackets(records, start, end.Get());
+  view.Select(from, to);
   view.RememberCaretColumn();
 }
 

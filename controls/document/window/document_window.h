@@ -189,6 +189,7 @@ class DocumentWindow : public controls::Control, private ContentProvider, privat
   void MarkHitsOutdated() override;
   void RepaintText() override;
   bool MayJoinRecords() const override;
+  const uikit::NLSINS* GetLanguage() const override { return language_.get(); }
   bool ReportProgress(uint32_t state, uint32_t percent) override;
 
   // ---- clipboard_commands.cpp ----

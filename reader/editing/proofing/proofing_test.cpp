@@ -65,6 +65,18 @@ TEST_F(Replacing, ReplacesOnlyCurrentHitAndRemembersTexts) {
   EXPECT_EQ(Text(), "catalog dog|Dog and dog|last dog");
 }
 
+TEST_F(Replacing, ReportsRecordsInUseTogetherWithReplacements) {
+  ShowRecords({"cat", "cat", "cat"});
+  RequireSuccess(Tav_LockPageRecords(book_->otherPage, 1, 1));
+  Run([&](ZWND dialog) {
+    TypeInto(dialog, kFind, "cat");
+    TypeInto(dialog, kReplacement, "dog");
+    ClickControl(dialog, kIdOk);
+    EXPECT_THAT(GetMessageAfterClick(dialog, kReplaceAll), HasMessage(msg::kReplacedInPart, "bqrenu4"));
+  });
+  EXPECT_EQ(Text(), "dog|cat|dog");
+}
+
 TEST_F(Replacing, ReturnsToWhereTheUserWasWriting) {
   std::string lines;
   for (int i = 0; i < 50; ++i) lines += "cat{p}";

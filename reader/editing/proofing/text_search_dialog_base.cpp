@@ -9,6 +9,7 @@
 #include "platform/desk/window.h"
 #include "reader/editing/proofing/proofing.enu.h"
 #include "uikit/base/locale_resources.h"
+#include "uikit/dialog/wait_cursor_and_drag_outline.h"
 
 namespace reader {
 namespace {
@@ -58,8 +59,13 @@ TextSearchDialogBase::Outcome TextSearchDialogBase::RunSearch(
   }
   if (onMoved_) onMoved_();
   ShowProgress(false);
-  if (outcome.result != ZRCTRL_OK && outcome.result != ZRCTRL_NO_DATA)
-    ErrorMessageBox("%s", kIconWarning, {ZrCtrl_GetErrorA()});
+  if (outcome.result != ZRCTRL_OK && outcome.result != ZRCTRL_NO_DATA) {
+    const std::string error = ZrCtrl_GetErrorA();
+    if (const uint32_t count = Document_GetReplacements(document_))
+      ErrorMessageBox(msg::kReplacedInPart, kIconWarning, {uikit::GetIntegerFormat(count), error});
+    else
+      ErrorMessageBox("%s", kIconWarning, {error});
+  }
   if (outcome.found) MoveDialogOffSelection();
   return outcome;
 }

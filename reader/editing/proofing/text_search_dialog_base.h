@@ -24,8 +24,8 @@ class TextSearchDialogBase : public uikit::CZRDialog {
     int32_t result = ZRCTRL_OK;
     int32_t found = 0;
   };
-  // Runs a search. If it fails, displays the error message. Reaching the end of the text doesn't count as a
-  // failure.
+  // Runs a search. If it fails, displays the error message, and the number of replacements if there were any.
+  // Reaching the end of the text doesn't count as a failure.
   Outcome RunSearch(const std::function<int32_t(int32_t* found)>& search);
   // Pass this function and a pointer to the dialog to the functions that search the document. They call it
   // regularly (see DOCUMENTSTOPPROC), so that the dialog can display the progress and the user can stop the
