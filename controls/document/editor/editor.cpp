@@ -303,13 +303,7 @@ void Editor::CheckUnchangedByOthers(const Step& step) {
 uint32_t Editor::UndoReplacement(const Step& step) {
   const AdjacentRecords old = GetLockedRecords(*step.replacement);
   CheckUnchangedByOthers(step);
-  auto [newRecords, end, redo] = document::Replace(old.ends, *step.replacement);
-  if (step.headingsBefore && UndoSteps::GetHeadings(old.ends) == step.headingsAfter) {
-    newRecords.front() = WithHeading(std::move(newRecords.front()), step.headingsBefore->first);
-    newRecords.back() = WithHeading(std::move(newRecords.back()), step.headingsBefore->last);
-  } else if (newRecords.size() == 1) {
-    newRecords[0] = ExtendHeadingOver(std::move(newRecords[0]), step.replacement->from.offset, end.offset);
-  }
+  std::vector<Record> newRecords = UndoSteps::RestoreRecords(old.ends, step).records;
   const uint32_t first = step.replacement->from.record;
   const bool isOne = newRecords.size() == 1;
   AdjacentRecords back{std::move(newRecords), step.middle};

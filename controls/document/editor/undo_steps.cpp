@@ -15,6 +15,18 @@ UndoSteps::Headings UndoSteps::GetHeadings(std::span<const Record> records) {
   return {first, records.size() == 1 ? first : GetHeadingText(records.back())};
 }
 
+ReplaceResult UndoSteps::RestoreRecords(std::span<const Record> records, const Step& step) {
+  ReplaceResult result = document::Replace(records, *step.replacement);
+  std::vector<Record>& restored = result.records;
+  if (step.headingsBefore && GetHeadings(records) == step.headingsAfter) {
+    restored.front() = WithHeading(std::move(restored.front()), step.headingsBefore->first);
+    restored.back() = WithHeading(std::move(restored.back()), step.headingsBefore->last);
+  } else if (restored.size() == 1) {
+    restored[0] = ExtendHeadingOver(std::move(restored[0]), step.replacement->from.offset, result.end.offset);
+  }
+  return result;
+}
+
 UndoSteps::Command::Command(UndoSteps& steps) : steps_(steps) {
   if (steps_.depth_++ == 0) steps_.RemoveOutdatedSteps();
   if (!steps_.isJoining_) steps_.BeginCommand();

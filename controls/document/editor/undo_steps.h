@@ -95,6 +95,10 @@ class UndoSteps {
     uint64_t hits = 0;   // value of `HitChangeCount()` when the step was made
   };
 
+  // Returns the first and the last record as they were before the step, which must be a replacement.
+  // `records` are the current ones.
+  static ReplaceResult RestoreRecords(std::span<const Record> records, const Step& step);
+
   UndoSteps(LoadedRecords& records, LockingRecordWriter& store) : records_(records), store_(store) {}
 
   // Steps that are pushed while an object of this class exists belong to the same command.

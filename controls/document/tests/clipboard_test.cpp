@@ -248,7 +248,7 @@ TEST_F(ClipboardTest, TextCanBePastedBackWhereItWasCut) {
   for (const char* level : {"Chapter", "Section"}) Sample().AddLevel(level, "");
   for (const char* name : {"One", "Two"}) Sample().AddGroup(name);
   ShowRecords({"{level Chapter}{heading}A{/heading}", "{group One}{note N}bc", "{group Two}d{p}{note M}e",
-               "{level Section}{heading}Fg{/heading}", "h"});
+               "{level Section}{heading}Fg{/heading}", "{level Chapter}{heading}h{/heading}i"});
   const auto describe = [&] {
     std::string all;
     for (const Record& record : FlushAndReadRecords())
@@ -257,8 +257,8 @@ TEST_F(ClipboardTest, TextCanBePastedBackWhereItWasCut) {
     return all;
   };
   const std::string first = describe();
-  const Position places[] = {{0, 0}, {0, 1}, {1, 0}, {1, 1}, {1, 2}, {2, 0}, {2, 1},
-                             {2, 2}, {2, 3}, {3, 0}, {3, 1}, {3, 2}, {4, 0}, {4, 1}};
+  const Position places[] = {{0, 0}, {0, 1}, {1, 0}, {1, 1}, {1, 2}, {2, 0}, {2, 1}, {2, 2},
+                             {2, 3}, {3, 0}, {3, 1}, {3, 2}, {4, 0}, {4, 1}, {4, 2}};
   for (const Position& from : places) {
     for (const Position& to : places) {
       if (to <= from) continue;
