@@ -198,7 +198,8 @@ void Editor::Replace(UndoKind undoKind, const Replacement& replacement,
             .middle = old.middle,
             .headingsBefore = UndoSteps::GetHeadings(old.ends),
             .headingsAfter = UndoSteps::GetHeadings(done.records),
-            .typedAt = platform::GetMonotonicMilliseconds()};
+            .typedAt = platform::GetMonotonicMilliseconds(),
+            .deletedBefore = view_.GetDeletedText()};
   steps_.BeginEdit();
   done.end.record = ReplaceRecords(replacement.from.record, old, PackRecords(std::move(done.records)));
   view_.OnTextChanged(done.end, done.end);
@@ -338,6 +339,7 @@ void Editor::UndoStep() {
   else
     UndoRestyling(step);
   view_.OnTextChanged(caret, caret);
+  view_.SetDeletedText(step.deletedBefore);
   steps_.RemoveNewestStep();
 }
 
@@ -360,6 +362,7 @@ void Editor::UndoCommand() {
   if (!CheckCanUndo()) return;
   const uint64_t command = steps_.GetNewestStep().command, hits = steps_.GetNewestStep().hits;
   Position caret = steps_.GetNewestStep().caret, place = steps_.GetNewestStep().commandStart;
+  DeletedText deleted = steps_.GetNewestStep().deletedBefore;
   const auto moved = [&] { return view_.GetSelection().caret.record - caret.record; };
   UndoStep();
   // The command is now partly undone, so the user can't cancel anymore. If other users save in the meantime,
@@ -375,6 +378,7 @@ void Editor::UndoCommand() {
     const uint32_t byOthers = isFoundAgain ? 0 : moved();
     caret = steps_.GetNewestStep().caret;
     place = steps_.GetNewestStep().commandStart;
+    deleted = steps_.GetNewestStep().deletedBefore;
     if (!steps_.GetNewestStep().replacement) {
       UndoStep();
       continue;
@@ -386,6 +390,7 @@ void Editor::UndoCommand() {
   }
   place.record += moved();
   view_.OnTextChanged(place, place);
+  view_.SetDeletedText(deleted);
   if (hits != steps_.HitChangeCount()) host_.MarkHitsOutdated();
   if (!isWhole) controls::Fail(ZRCTRL_REFUSED, msg::kChangedByOtherUser);
 }

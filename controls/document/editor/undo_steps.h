@@ -82,6 +82,8 @@ class UndoSteps {
     ChangeScope scope = ChangeScope::kRuns;
     std::vector<Restyled> restyled;
     uint64_t typedAt = 0;  // time when the last character was typed, in milliseconds
+    // What new text took over from text that was deleted at the caret before the step.
+    DeletedText deletedBefore;
 
     // The following members are set by `Push`.
     uint64_t command = 0;  // number of the command
