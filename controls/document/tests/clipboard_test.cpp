@@ -272,6 +272,49 @@ TEST_F(ClipboardTest, TextCanBePastedBackWhereItWasCut) {
   }
 }
 
+TEST_F(ClipboardTest, UndoNeverLosesMovedText) {
+  const auto move = [&](uint32_t record, ZWND target) {
+    Document_SetSelection(window_, record + 1, 0, record, 0);
+    ASSERT_DONE(Document_Cut(window_));
+    Document_SetSelection(target, 4, 0, 4, 0);
+    ASSERT_DONE(Document_Paste(target, 0, 1));
+  };
+  const auto undo = [](ZWND window, int times) {
+    while (times-- > 0 && Document_CanUndo(window)) EXPECT_EQ(Document_UndoCommand(window), 0);
+    return !Document_CanUndo(window);
+  };
+  Texts texts;
+  // The oldest step that is kept is a paste, so the cut before it is kept, too.
+  for (const uint32_t levels : {1, 5}) {
+    StartOver();
+    ShowRecords(MakeNumberedRecords(6));
+    texts = GetStoredTexts();
+    Document_SetUndoLevels(window_, levels);
+    for (const uint32_t record : {0, 2, 1}) move(record, window_);
+    EXPECT_FALSE(undo(window_, levels));
+    EXPECT_TRUE(undo(window_, 1));
+    EXPECT_THAT(GetStoredTexts(), testing::UnorderedElementsAreArray(texts));
+  }
+
+  const ZWND other = OpenDocument();
+  Document_SetUndoLevels(other, 5);
+  ASSERT_DONE(Document_SetBinderPage(other, Sample().otherPage));
+  move(1, other);
+  EXPECT_FALSE(Document_CanUndo(other));
+  // A second copy can be undone.
+  ASSERT_DONE(Document_Paste(other, 0, 1));
+  EXPECT_TRUE(undo(other, 1));
+  ASSERT_DONE(Document_Flush(other));
+  EXPECT_THAT(GetStoredTexts(), testing::UnorderedElementsAreArray(texts));
+  // If the cut was undone, the text isn't moved.
+  Document_SetSelection(window_, 1, 0, 0, 0);
+  ASSERT_DONE(Document_Cut(window_));
+  ASSERT_DONE(Document_Undo(window_));
+  ASSERT_DONE(Document_Paste(other, 0, 1));
+  EXPECT_TRUE(Document_CanUndo(other));
+  ASSERT_DONE(Document_SetBinderPage(other, nullptr));
+}
+
 TEST_F(ClipboardTest, PastesDefinitionsAndPicturesButNoLinksIntoOtherInfobase) {
   Sample().AddLevel("Chapter", "bold=1");
   Sample().AddCharStyle("Loud", "bold=1");

@@ -18,11 +18,13 @@ uint32_t PrivateFormat() {
   return Clip_RegisterFormat(kDocumentClipboardFormat);
 }
 
-// The formatted text that this program last copied, and the handle of its infobase. The ID and path of the
+// The text that this program last copied or cut, and the handle of its infobase. The ID and path of the
 // infobase wouldn't be sufficient, because the file may have been replaced with a copy that has the same ID.
 struct LastCopy {
-  size_t hash = 0;
+  size_t hash = 0;                        // of the formatted text
+  size_t plainHash = 0;                   // of the plain text
   std::weak_ptr<tagTAV* const> infobase;  // see `InfobaseConnection::GetTrackedInfobase`
+  std::shared_ptr<CutText> cutText;       // null if the text was copied
 };
 
 LastCopy& GetLastCopy() {
@@ -47,10 +49,9 @@ CutRecords DocumentWindow::Copy() {
   CopiedText copied;
   editor_.Run([&] { copied = document::Copy(editor_); });
   ClipOffer offer;
-  if (!copied.formatted.empty()) {
-    GetLastCopy() = {std::hash<std::string>()(copied.formatted), binding_.GetTrackedInfobase()};
-    offer.Add(PrivateFormat(), std::move(copied.formatted));
-  }
+  const std::hash<std::string> hash;
+  GetLastCopy() = {hash(copied.formatted), hash(copied.plain), binding_.GetTrackedInfobase(), nullptr};
+  if (!copied.formatted.empty()) offer.Add(PrivateFormat(), std::move(copied.formatted));
   const ObjectPtr object = SelectedObject();
   const int32_t code = controls::Guarded([&] {
     if (object && objects_.Get(object)->Handler())
@@ -74,7 +75,10 @@ void DocumentWindow::CutToClipboard() {
     Edit(Right::kText, [](Editor& editor) { editor.LockSelectedRecords(); });
     CutRecords whole = Copy();
     if (!Exists()) return;
-    Edit(Right::kText, [](Editor& editor) { DeleteSelection(editor, DeletionKind::kCut); });
+    Edit(Right::kText, [](Editor& editor) {
+      DeleteSelection(editor, DeletionKind::kCut);
+      editor.GetUndoSteps().SetCutText(GetLastCopy().cutText = std::make_shared<CutText>());
+    });
     lastCut_ = {GetLastCopy().hash, editor_.EditCount()};
     std::move(whole).SaveAsLastCut(editor_);
   });
@@ -115,12 +119,19 @@ void DocumentWindow::PasteFromClipboard(uint32_t clipboardFormat, bool embed) {
   const std::optional<std::string> data = Clip_GetData(clipboardFormat);
   if (!Exists()) return;
   if (!data) Fail(ZRCTRL_FAILED, Clip_Formats().empty() ? msg::kEmptyClipboard : msg::kCannotPasteHere);
+  const size_t hash = std::hash<std::string>()(*data);
+  const LastCopy copy = GetLastCopy();
+  const bool isMoved =
+      copy.cutText && copy.cutText->isOnlyOnClipboard && (hash == copy.hash || hash == copy.plainHash);
   Edit(Right::kText, [&](Editor& editor) {
-    if (clipboardFormat == CF_TEXT) return PastePlainText(editor, *data);
-    if (!editor.Infobase()) Fail(ZRCTRL_FAILED, msg::kCannotPasteHere);
-    const bool isLastCut =
-        lastCut_.edit == editor.EditCount() && lastCut_.hash == std::hash<std::string>()(*data);
-    PasteFormattedText(editor, *data, WasCopiedFrom(editor.Infobase(), *data), isLastCut);
+    if (clipboardFormat == CF_TEXT) {
+      PastePlainText(editor, *data);
+    } else {
+      if (!editor.Infobase()) Fail(ZRCTRL_FAILED, msg::kCannotPasteHere);
+      const bool isLastCut = lastCut_.edit == editor.EditCount() && lastCut_.hash == hash;
+      PasteFormattedText(editor, *data, WasCopiedFrom(editor.Infobase(), *data), isLastCut);
+    }
+    if (isMoved) editor.GetUndoSteps().SetCutText(copy.cutText);
   });
 }
 
