@@ -351,6 +351,9 @@ void InsertFragment(Editor& editor, Fragment fragment, UndoKind undoKind, bool i
     point.SeparateLevels(fragment);
     return point.Insert(undoKind, std::move(fragment));
   }
+  const bool isHeading = GetTypingRun(view).isHeading;
+  fragment[0] =
+      TransformRuns(fragment[0], {}, [&](const Paragraph&, Run& run) { run.isHeading = isHeading; });
   Replacement replacement = MakeReplacementAtCaret(editor, std::move(fragment));
   // If the deletion has left the caret at the start of a table, a fragment that isn't meant for a cell is
   // inserted before the table.

@@ -272,6 +272,29 @@ TEST_F(ClipboardTest, TextCanBePastedBackWhereItWasCut) {
   }
 }
 
+TEST_F(ClipboardTest, PastedWordBelongsToHeadingIfTypedTextWould) {
+  const char* const heading = "{level Chapter}{heading}Ab{/heading} c{p}d";
+  const struct {
+    uint32_t record, from, to, target;  // the copied text and where it is pasted
+    const char* result;
+  } cases[] = {{1, 0, 3, 0, "{level Chapter}{heading}newAb{/heading} c{p}d"},
+               {1, 0, 3, 1, "{level Chapter}{heading}Anewb{/heading} c{p}d"},
+               {1, 0, 3, 2, "{level Chapter}{heading}Abnew{/heading} c{p}d"},
+               {1, 0, 3, 5, "{level Chapter}{heading}Ab{/heading} c{p}newd"},
+               {0, 0, 2, 6, "{level Chapter}{heading}Ab{/heading} c{p}dAb"},
+               {1, 3, 6, 2, "{level Chapter}{heading}Ab{/heading}{p}{table}x{c}y{/table} c{p}d"}};
+  for (const auto& [record, from, to, target, result] : cases) {
+    StartOver();
+    Sample().AddLevel("Chapter", "");
+    ShowRecords({heading, "new{p}{table}x{c}y{/table}"});
+    Document_SetSelection(window_, record, from, record, to);
+    ASSERT_DONE(Document_Copy(window_));
+    SetCaret(0, target);
+    ASSERT_DONE(Document_Paste(window_, 0, 1));
+    EXPECT_EQ(DescribeRecord(FlushAndReadRecords()[0]), DescribeRecord(ParseRecord(result, Sample().names)));
+  }
+}
+
 TEST_F(ClipboardTest, UndoNeverLosesMovedText) {
   const auto move = [&](uint32_t record, ZWND target) {
     Document_SetSelection(window_, record + 1, 0, record, 0);
