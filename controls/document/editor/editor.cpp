@@ -181,7 +181,8 @@ uint32_t Editor::ReplaceRecords(uint32_t first, const AdjacentRecords& oldRecord
 void Editor::Replace(UndoKind undoKind, const Replacement& replacement,
                      std::optional<Position> caretAfterUndo,
                      const std::optional<UndoSteps::Headings>& headings) {
-  const AdjacentRecords old = GetLockedRecords(replacement);
+  AdjacentRecords old = GetLockedRecords(replacement);
+  store_.SetIdsAbove(old);
   ReplaceResult done = document::Replace(old.ends, replacement);
   if (old.size() > 1 || std::ranges::any_of(replacement.fragment, HasTable))
     std::ranges::for_each(done.records, CheckLoadable);
@@ -196,6 +197,7 @@ void Editor::Replace(UndoKind undoKind, const Replacement& replacement,
             .commandStart = commandStart_,
             .replacement = std::move(done.inverse),
             .middle = old.middle,
+            .idsAbove = old.idsAbove,
             .headingsBefore = UndoSteps::GetHeadings(old.ends),
             .headingsAfter = UndoSteps::GetHeadings(done.records),
             .typedAt = platform::GetMonotonicMilliseconds(),
@@ -307,7 +309,7 @@ uint32_t Editor::UndoReplacement(const Step& step) {
   std::vector<Record> newRecords = UndoSteps::RestoreRecords(old.ends, step).records;
   const uint32_t first = step.replacement->from.record;
   const bool isOne = newRecords.size() == 1;
-  AdjacentRecords back{std::move(newRecords), step.middle};
+  AdjacentRecords back{std::move(newRecords), step.middle, step.idsAbove};
   if (!isOne) progress_.AddExpectedSteps(back.size());
   const uint32_t last = ReplaceRecords(first, old, std::move(back), true);
   return isOne ? last - first : 0;

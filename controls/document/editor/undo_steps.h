@@ -80,6 +80,7 @@ class UndoSteps {
     std::optional<Replacement> replacement;
     // If the step restores more than two records, these are the records between the first and the last one.
     std::shared_ptr<DiskBackedRecordList> middle;
+    std::vector<tagTAVID> idsAbove;  // see `AdjacentRecords`
     // Writing a record can also move or remove heading marks outside the changed range. Undo restores them,
     // unless the user has chosen another heading since.
     std::optional<Headings> headingsBefore;

@@ -295,6 +295,22 @@ TEST_F(ClipboardTest, PastedWordBelongsToHeadingIfTypedTextWould) {
   }
 }
 
+TEST_F(ClipboardTest, HitsReturnToTheirPlacesIfTheyArePastedBack) {
+  ShowRecords({"cat 1", "dog", "cat 2", "cow", "cat 3", "cat 4", "end"});
+  const Texts first = DescribeStoredRecords();
+  Sample().RunQuery("cat");
+  for (const Position& end : {Position{2, 0}, Position{3, 5}, Position{2, 2}}) {
+    SCOPED_TRACE(end.record);
+    ASSERT_DONE(Document_SetViewRecords(window_, DOCUMENT_VIEW_HITS));
+    Document_SetSelection(window_, end.record, end.offset, 0, 0);
+    ASSERT_DONE(Document_Cut(window_));
+    ASSERT_DONE(Document_Paste(window_, 0, 1));
+    EXPECT_EQ(DescribeCaret(), std::to_string(end.record) + ":" + std::to_string(end.offset));
+    ASSERT_DONE(Document_SetViewRecords(window_, DOCUMENT_VIEW_ALL));
+    EXPECT_EQ(DescribeStoredRecords(), first);
+  }
+}
+
 TEST_F(ClipboardTest, UndoNeverLosesMovedText) {
   const auto move = [&](uint32_t record, ZWND target) {
     Document_SetSelection(window_, record + 1, 0, record, 0);

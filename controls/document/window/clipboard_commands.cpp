@@ -3,6 +3,7 @@
 #include "platform/desk/clipboard.h"
 
 #include "controls/document/clipboard/copying_and_pasting.h"
+#include "controls/document/editor/insertion_point.h"
 #include "controls/document/editor/text_insertion_and_deletion.h"
 #include "controls/document/window/document_window.h"
 #include "platform/desk/desktop.h"
@@ -35,6 +36,17 @@ LastCopy& GetLastCopy() {
 bool WasCopiedFrom(tagTAV* infobase, const std::string& formattedText) {
   const std::shared_ptr<tagTAV* const> source = GetLastCopy().infobase.lock();
   return source && *source == infobase && GetLastCopy().hash == std::hash<std::string>()(formattedText);
+}
+
+// If the window hides records and the last edit has cut several of them at the caret, undoes this edit and
+// returns true. Only Undo knows where each of the records was.
+bool UndoCutFromHiddenPlaces(Editor& editor) {
+  const std::optional<UndoSteps::Step> cut = FindDeletionAtCaret(editor);
+  if (!cut || cut->idsAbove.empty()) return false;
+  const uint32_t last = cut->caret.record + static_cast<uint32_t>(cut->idsAbove.size()) - 1;
+  editor.UndoCommand();
+  editor.GetView().MoveCaret({last, cut->replacement->fragment.back().Length() - 1}, false);
+  return true;
 }
 
 }  // namespace
@@ -129,6 +141,7 @@ void DocumentWindow::PasteFromClipboard(uint32_t clipboardFormat, bool embed) {
     } else {
       if (!editor.Infobase()) Fail(ZRCTRL_FAILED, msg::kCannotPasteHere);
       const bool isLastCut = lastCut_.edit == editor.EditCount() && lastCut_.hash == hash;
+      if (isLastCut && UndoCutFromHiddenPlaces(editor)) return;
       PasteFormattedText(editor, *data, WasCopiedFrom(editor.Infobase(), *data), isLastCut);
     }
     if (isMoved) editor.GetUndoSteps().SetCutText(copy.cutText);
