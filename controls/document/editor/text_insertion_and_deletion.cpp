@@ -326,16 +326,16 @@ void InsertGeneratedField(Editor& editor, uint8_t fieldKind) {
                  MakeReplacementAtCaret(editor, {MakeFragment({&kGenerated, 1}, run)}));
 }
 
-void InsertFragment(Editor& editor, Fragment fragment, UndoKind undoKind, bool isLastCut) {
+void InsertFragment(Editor& editor, Fragment fragment, UndoKind undoKind, FragmentSource source) {
   DocumentViewModel& view = editor.GetView();
   const bool isForCell = IsInsertingInCell(view);
-  const bool isBack = isLastCut && FindDeletionAtCaret(editor);
+  const bool isBack = source == FragmentSource::kLastCut && FindDeletionAtCaret(editor);
   DeleteSelection(editor, DeletionKind::kReplace, fragment);
   editor.LockSelectedRecords();
   const uint64_t externalChanges = editor.Records().ExternalChangeCount();
   const std::optional<UndoSteps::Step> deletion = FindDeletionAtCaret(editor);
   RemoveDuplicateMarks(editor, fragment);
-  if (!isBack) AddToSurroundings(view, fragment);
+  if (!isBack) AddToSurroundings(view, fragment, source != FragmentSource::kCopied);
   if (editor.Records().ExternalChangeCount() != externalChanges) throw PageChangedError();
   const Position caret = view.GetSelection().caret;
   if (isBack && deletion) {

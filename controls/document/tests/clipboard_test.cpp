@@ -295,6 +295,22 @@ TEST_F(ClipboardTest, PastedWordBelongsToHeadingIfTypedTextWould) {
   }
 }
 
+TEST_F(ClipboardTest, OnlyMovedTextThatIsPartlyInFieldDividesIt) {
+  const std::pair<int32_t (*)(ZWND), const char*> cases[] = {
+      {Document_Cut, "{field Name}one three{/field Name} four{field Name} two{/field Name} five"},
+      {Document_Copy, "{field Name}one three four two three{/field Name} four five"}};
+  for (const auto& [take, result] : cases) {
+    StartOver();
+    Sample().AddField("Name", "");
+    ShowRecords({"{field Name}one two three{/field Name} four five"});
+    Select(7, 18);
+    ASSERT_DONE(take(window_));
+    SetCaret(0, 3);
+    ASSERT_DONE(Document_Paste(window_, 0, 1));
+    EXPECT_EQ(DescribeRecord(FlushAndReadRecords()[0]), DescribeRecord(ParseRecord(result, Sample().names)));
+  }
+}
+
 TEST_F(ClipboardTest, HitsReturnToTheirPlacesIfTheyArePastedBack) {
   ShowRecords({"cat 1", "dog", "cat 2", "cow", "cat 3", "cat 4", "end"});
   const Texts first = DescribeStoredRecords();

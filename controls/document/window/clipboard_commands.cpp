@@ -142,7 +142,10 @@ void DocumentWindow::PasteFromClipboard(uint32_t clipboardFormat, bool embed) {
       if (!editor.Infobase()) Fail(ZRCTRL_FAILED, msg::kCannotPasteHere);
       const bool isLastCut = lastCut_.edit == editor.EditCount() && lastCut_.hash == hash;
       if (isLastCut && UndoCutFromHiddenPlaces(editor)) return;
-      PasteFormattedText(editor, *data, WasCopiedFrom(editor.Infobase(), *data), isLastCut);
+      PasteFormattedText(editor, *data, WasCopiedFrom(editor.Infobase(), *data),
+                         isLastCut ? FragmentSource::kLastCut
+                         : isMoved ? FragmentSource::kCut
+                                   : FragmentSource::kCopied);
     }
     if (isMoved) editor.GetUndoSteps().SetCutText(copy.cutText);
   });
