@@ -8,7 +8,6 @@
 #include "controls/document/clipboard/unicode_conversion.h"
 #include "controls/document/editor/record_serialization.h"
 #include "controls/document/editor/strings.enu.h"
-#include "controls/document/editor/text_insertion_and_deletion.h"
 #include "controls/document/text/record_to_token_converter.h"
 #include "controls/document/text/token_to_record_converter.h"
 #include "platform/code_page.h"
@@ -187,7 +186,8 @@ CopiedText Copy(Editor& editor) {
   return copied;
 }
 
-void PasteFormattedText(Editor& editor, std::string_view data, bool isFromOpenInfobase, bool isLastCut) {
+void PasteFormattedText(Editor& editor, std::string_view data, bool isFromOpenInfobase,
+                        FragmentSource source) {
   const uint64_t externalChanges = editor.Records().ExternalChangeCount();
   tagTAVID target{};
   Check(Tav_GetID(editor.Infobase(), &target));
@@ -225,7 +225,7 @@ void PasteFormattedText(Editor& editor, std::string_view data, bool isFromOpenIn
   }
   CutRecords::RestoreIds(editor, fragment);
   if (editor.Records().ExternalChangeCount() != externalChanges) throw PageChangedError();
-  InsertFragment(editor, std::move(fragment), UndoKind::kPaste, isLastCut);
+  InsertFragment(editor, std::move(fragment), UndoKind::kPaste, source);
 }
 
 void PastePlainText(Editor& editor, std::string_view utf8) {

@@ -8,7 +8,7 @@
 #include <string>
 
 #include "controls/document/clipboard/cut_records.h"
-#include "controls/document/editor/editor.h"
+#include "controls/document/editor/text_insertion_and_deletion.h"
 
 namespace document {
 
@@ -22,9 +22,9 @@ struct CopiedText {
 CopiedText Copy(Editor& editor);
 
 // Replaces the selection with formatted text. Rejects damaged data before changing anything. Set
-// `isFromOpenInfobase` to true only if the text was copied from this infobase since it was opened, and
-// `isLastCut` only if the last edit has cut it.
-void PasteFormattedText(Editor& editor, std::string_view data, bool isFromOpenInfobase, bool isLastCut);
+// `isFromOpenInfobase` to true only if the text was copied from this infobase since it was opened.
+void PasteFormattedText(Editor& editor, std::string_view data, bool isFromOpenInfobase,
+                        FragmentSource source);
 // Replaces the selection with plain text. If the font's character set doesn't contain some of the characters,
 // or their accents, throws after inserting the rest. If no text can be inserted, throws and keeps the
 // selection.

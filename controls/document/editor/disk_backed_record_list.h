@@ -51,6 +51,9 @@ class DiskBackedRecordList {
 struct AdjacentRecords {
   std::vector<Record> ends;  // the first and the last record, or a single one
   std::shared_ptr<DiskBackedRecordList> middle;
+  // Only set if the page hides records: the IDs of the records that are directly above these records in the
+  // infobase. Empty IDs stand for the start of the infobase.
+  std::vector<tagTAVID> idsAbove;
 
   void Add(Record record);
   size_t size() const { return ends.size() + (middle ? middle->size() : 0); }

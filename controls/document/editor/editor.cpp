@@ -181,7 +181,8 @@ uint32_t Editor::ReplaceRecords(uint32_t first, const AdjacentRecords& oldRecord
 void Editor::Replace(UndoKind undoKind, const Replacement& replacement,
                      std::optional<Position> caretAfterUndo,
                      const std::optional<UndoSteps::Headings>& headings) {
-  const AdjacentRecords old = GetLockedRecords(replacement);
+  AdjacentRecords old = GetLockedRecords(replacement);
+  store_.SetIdsAbove(old);
   ReplaceResult done = document::Replace(old.ends, replacement);
   if (old.size() > 1 || std::ranges::any_of(replacement.fragment, HasTable))
     std::ranges::for_each(done.records, CheckLoadable);
@@ -196,9 +197,11 @@ void Editor::Replace(UndoKind undoKind, const Replacement& replacement,
             .commandStart = commandStart_,
             .replacement = std::move(done.inverse),
             .middle = old.middle,
+            .idsAbove = old.idsAbove,
             .headingsBefore = UndoSteps::GetHeadings(old.ends),
             .headingsAfter = UndoSteps::GetHeadings(done.records),
-            .typedAt = platform::GetMonotonicMilliseconds()};
+            .typedAt = platform::GetMonotonicMilliseconds(),
+            .deletedBefore = view_.GetDeletedText()};
   steps_.BeginEdit();
   done.end.record = ReplaceRecords(replacement.from.record, old, PackRecords(std::move(done.records)));
   view_.OnTextChanged(done.end, done.end);
@@ -303,16 +306,10 @@ void Editor::CheckUnchangedByOthers(const Step& step) {
 uint32_t Editor::UndoReplacement(const Step& step) {
   const AdjacentRecords old = GetLockedRecords(*step.replacement);
   CheckUnchangedByOthers(step);
-  auto [newRecords, end, redo] = document::Replace(old.ends, *step.replacement);
-  if (step.headingsBefore && UndoSteps::GetHeadings(old.ends) == step.headingsAfter) {
-    newRecords.front() = WithHeading(std::move(newRecords.front()), step.headingsBefore->first);
-    newRecords.back() = WithHeading(std::move(newRecords.back()), step.headingsBefore->last);
-  } else if (newRecords.size() == 1) {
-    newRecords[0] = ExtendHeadingOver(std::move(newRecords[0]), step.replacement->from.offset, end.offset);
-  }
+  std::vector<Record> newRecords = UndoSteps::RestoreRecords(old.ends, step).records;
   const uint32_t first = step.replacement->from.record;
   const bool isOne = newRecords.size() == 1;
-  AdjacentRecords back{std::move(newRecords), step.middle};
+  AdjacentRecords back{std::move(newRecords), step.middle, step.idsAbove};
   if (!isOne) progress_.AddExpectedSteps(back.size());
   const uint32_t last = ReplaceRecords(first, old, std::move(back), true);
   return isOne ? last - first : 0;
@@ -344,6 +341,7 @@ void Editor::UndoStep() {
   else
     UndoRestyling(step);
   view_.OnTextChanged(caret, caret);
+  view_.SetDeletedText(step.deletedBefore);
   steps_.RemoveNewestStep();
 }
 
@@ -366,6 +364,7 @@ void Editor::UndoCommand() {
   if (!CheckCanUndo()) return;
   const uint64_t command = steps_.GetNewestStep().command, hits = steps_.GetNewestStep().hits;
   Position caret = steps_.GetNewestStep().caret, place = steps_.GetNewestStep().commandStart;
+  DeletedText deleted = steps_.GetNewestStep().deletedBefore;
   const auto moved = [&] { return view_.GetSelection().caret.record - caret.record; };
   UndoStep();
   // The command is now partly undone, so the user can't cancel anymore. If other users save in the meantime,
@@ -381,6 +380,7 @@ void Editor::UndoCommand() {
     const uint32_t byOthers = isFoundAgain ? 0 : moved();
     caret = steps_.GetNewestStep().caret;
     place = steps_.GetNewestStep().commandStart;
+    deleted = steps_.GetNewestStep().deletedBefore;
     if (!steps_.GetNewestStep().replacement) {
       UndoStep();
       continue;
@@ -392,6 +392,7 @@ void Editor::UndoCommand() {
   }
   place.record += moved();
   view_.OnTextChanged(place, place);
+  view_.SetDeletedText(deleted);
   if (hits != steps_.HitChangeCount()) host_.MarkHitsOutdated();
   if (!isWhole) controls::Fail(ZRCTRL_REFUSED, msg::kChangedByOtherUser);
 }

@@ -429,6 +429,13 @@ tagTAVID LockingRecordWriter::GetInsertionPoint(uint32_t first, bool isRestoring
   return AllRecords(Tav_GetPageBinder(Page())).GetIdAbove(GetRecordId(first), 1);
 }
 
+void LockingRecordWriter::SetIdsAbove(AdjacentRecords& records) {
+  if (!Page() || records.size() == 1 || ShowsAllRecords()) return;
+  const AllRecords all(Tav_GetPageBinder(Page()));
+  for (size_t index = 0; index < records.size(); ++index)
+    records.idsAbove.push_back(all.GetIdAbove(records.IdAt(index), 1));
+}
+
 bool LockingRecordWriter::WriteSplit(uint32_t first, const Record& oldRecord, AdjacentRecords& newRecords,
                                      size_t keptIndex, bool isRestoring) {
   const LoadedRecord& shown = Records().Get(first);
@@ -442,6 +449,10 @@ bool LockingRecordWriter::WriteSplit(uint32_t first, const Record& oldRecord, Ad
   std::vector<tagTAVID> written;
   const auto store = [&](Record& record) {
     progress_.BeginStep();
+    if (written.size() < newRecords.idsAbove.size()) {
+      const tagTAVID& above = newRecords.idsAbove[written.size()];
+      if (IsNone(above) || FindVersion(above)) after = above;
+    }
     if (&record != &newRecords.ends[keptIndex]) isInOrder &= Create(record, after) == first + written.size();
     written.push_back(after = record.id);
   };

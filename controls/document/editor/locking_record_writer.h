@@ -100,6 +100,8 @@ class LockingRecordWriter {
   // Returns the record's index in the page, or nothing if the page doesn't contain it.
   std::optional<uint32_t> FindIndex(const tagTAVID& id);
 
+  // If the page hides records, sets `idsAbove`. Undo needs it to return the records to their places.
+  void SetIdsAbove(AdjacentRecords& records);
   // Replaces the locked records `oldRecords`, which start at the index `first`, with `newRecords`. Only one
   // of the two lists may contain several records. `isRestoring` is true if Undo brings the new records back.
   // Returns the index of the last new record.

@@ -1,6 +1,7 @@
 #include "controls/document/editor/notes_of_joined_paragraphs.h"
 
 #include "common/link_data.h"
+#include "controls/document/editor/command_progress.h"
 #include "controls/document/editor/record_serialization.h"
 #include "controls/document/editor/strings.enu.h"
 #include "controls/document/text/record_to_token_converter.h"
@@ -45,7 +46,7 @@ LinkPtr JoinNotes(const LinkPtr& first, const LinkPtr& second) {
   const tagTAVLINKA record = joined.ToApiStruct();
   LinkPtr note;
   if (controls::Guarded([&] { note = MakeStorableLink(&record, TXR_NOTE); }) != ZRCTRL_OK)
-    controls::Fail(ZRCTRL_FAILED, msg::kNotesTooLong);
+    throw CommandAborted(ZRCTRL_FAILED, controls::Ctl_Text(msg::kNotesTooLong));
   return note;
 }
 

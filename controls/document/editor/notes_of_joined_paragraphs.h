@@ -6,7 +6,7 @@
 namespace document {
 
 // Returns a note that contains the titles and texts of both notes. If both are the same, returns that note.
-// Throws if the result can't be stored.
+// Aborts the command if the result can't be stored.
 LinkPtr JoinNotes(const LinkPtr& first, const LinkPtr& second);
 
 }  // namespace document

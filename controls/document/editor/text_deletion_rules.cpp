@@ -52,6 +52,12 @@ Run GetSurroundings(DocumentViewModel& view) {
   return run;
 }
 
+bool ContainsField(const Fragment& fragment, const tagTAVID& field) {
+  const auto isOutside = [&](const TextLocation& place) { return !IsInField(*place.run, field); };
+  return !std::ranges::all_of(
+      fragment, [&](const Record& record) { return record.ForEachRun(0, record.Length(), isOutside); });
+}
+
 // Reports whether this is a blank, a punctuation mark or a paragraph end. When users select a word with the
 // keyboard, they also select these characters after it.
 bool IsSeparator(char character) {
@@ -173,8 +179,13 @@ size_t CountMarksBeforeNewText(DocumentViewModel& view) {
   return count;
 }
 
-void AddToSurroundings(DocumentViewModel& view, Fragment& pasted) {
+void AddToSurroundings(DocumentViewModel& view, Fragment& pasted, bool isMoved) {
   Run around = GetSurroundings(view);
+  if (isMoved) {
+    std::vector<tagTAVID> fields = around.attributes->fields;
+    std::erase_if(fields, [&](const tagTAVID& field) { return ContainsField(pasted, field); });
+    SetFields(around, fields);
+  }
   // A link is part of a line. If whole paragraphs are pasted, they don't become links.
   if (pasted.size() > 1 || pasted[0].blocks.size() > 1) around.link = nullptr;
   if (!around.link && around.attributes->fields.empty()) return;

@@ -42,7 +42,8 @@ void AddFieldsAndLink(Run& run, const Run& source);
 void RemoveLink(Run& run);
 // Adds pasted text to the fields and the link around the caret, or to those of the text that it replaces. If
 // a part of the pasted text has a link of its own, it keeps this link. Whole paragraphs aren't added to a
-// link.
-void AddToSurroundings(DocumentViewModel& view, Fragment& pasted);
+// link. If `isMoved` is true and a part of the text was in the same field before, only this part is in it
+// now.
+void AddToSurroundings(DocumentViewModel& view, Fragment& pasted, bool isMoved);
 
 }  // namespace document

@@ -4,6 +4,7 @@
 #include "controls/document/changes/table_of_contents_text_marking.h"
 #include "controls/document/editor/duplicate_bookmark_removal.h"
 #include "controls/document/editor/formatting_and_link_commands.h"
+#include "controls/document/editor/insertion_point.h"
 #include "controls/document/editor/notes_of_joined_paragraphs.h"
 #include "controls/document/editor/strings.enu.h"
 #include "controls/document/text/plain_record_text.h"
@@ -160,162 +161,35 @@ void DeleteCharacter(Editor& editor, Position at) {
   DeleteRange(editor, at, next, isInCell, DeletionKind::kDelete);
 }
 
-// Returns a replacement that inserts the fragment at the caret. Usually, the first record of the fragment
-// gets the ID of the current record. If all text of the current record ends up in the last record of the
-// fragment, that record gets the ID instead. All other records keep the IDs that they already have.
+// Returns a replacement that inserts the fragment, which must be a piece of one paragraph, at the caret.
 Replacement MakeReplacementAtCaret(Editor& editor, Fragment fragment) {
   const Position caret = editor.GetView().GetSelection().caret;
   const Record& record = editor.Records().Text(caret.record);
-  const bool isAtStart = caret.offset == 0, isAtEnd = caret.offset + 1 == record.Length();
-  for (Record& piece : fragment) piece.isTagged = false;
-  const bool isEmptyBelow = isAtStart && isAtEnd && fragment.back().Length() == 1;
-  const bool isBelow = isAtEnd ? isEmptyBelow && !IsNone(fragment.front().id)
-                               : fragment.size() > 1 && editor.GetNewlyTypedTextDetector().IsNewTextAbove(
-                                                            record, 0, caret.offset);
-  // If a record of the fragment is joined with text before or after the caret, it becomes a different record,
-  // so it can't keep its own ID.
-  if (!isAtStart) fragment.front().id = {};
-  if (!isAtEnd) fragment.back().id = {};
-  (isBelow ? fragment.back() : fragment.front()).id = record.id;
-  const TextLocation place = record.Locate(caret.offset);
-  Replacement replacement{caret, caret, place.cell != nullptr};
-  if (fragment.size() > 1 && !record.groups.empty()) {
-    // Records that contain old text stay in the groups of the divided record. Records that are only added
-    // don't join them.
-    std::vector<tagTAVID>& groups = fragment.front().groups;
-    const auto isNew = [&](const tagTAVID& group) { return std::ranges::count(groups, group) == 0; };
-    if (!isAtStart || (isAtEnd && !isBelow))
-      std::ranges::copy_if(record.groups, std::back_inserter(groups), isNew);
-    if (isAtEnd && !isBelow) {
-      replacement.recordEnd = GetRecordEnd(record, *record.blocks.back().paragraph);
-      replacement.recordEnd->groups.clear();
-    }
-  }
-  replacement.fragment = std::move(fragment);
-  replacement.movedMarkCount = CountMarksBeforeNewText(editor.GetView());
-  return replacement;
+  fragment[0].id = record.id;
+  return {.from = caret,
+          .to = caret,
+          .isInCell = record.Locate(caret.offset).cell != nullptr,
+          .fragment = std::move(fragment),
+          .movedMarkCount = CountMarksBeforeNewText(editor.GetView())};
 }
 
-// If several paragraphs are inserted into a paragraph with a note, the note stays with the text before the
-// caret. In this case, adds the note to the first paragraph of the fragment and returns true.
-bool KeepNoteBefore(Editor& editor, const Record& record, const TextLocation& place, Fragment& fragment) {
-  const TextPieceList<Block>& blocks = fragment.front().blocks;
-  const bool endsParagraph = fragment.size() > 1 || blocks.size() > 1;
-  if (!endsParagraph || !place.paragraph->note || place.offset == place.paragraphStart || blocks[0].table ||
-      blocks[0].paragraph->note || editor.GetNewlyTypedTextDetector().IsNewTextAboveNote(record, place))
-    return false;
-  const auto addNote = [&](const ParagraphPtr& paragraph, uint32_t) {
-    auto changed = std::make_shared<Paragraph>(*paragraph);
-    changed->note = place.paragraph->note;
-    return changed;
-  };
-  fragment.front() = TransformParagraphs(fragment.front(), {0, 1}, addNote);
-  return true;
-}
-
-// When several records are inserted, the first and the last one are joined with the text before and after the
-// caret. This class prevents that if their levels differ. Otherwise, a heading would become normal text, or
-// normal text a heading.
-class LevelKeeper {
- public:
-  // Adds records to the fragment that end the text before the caret or begin the text after it.
-  LevelKeeper(const Record& record, const TextLocation& place, Fragment& fragment) {
-    if (fragment.size() == 1 || place.table) return;
-    const bool isAtEnd = place.offset + 1 == record.Length();
-    const tagTAVID lastLevel = fragment.back().level;
-    // If only the text before the caret is marked as the heading of the record, the text after it isn't one.
-    const auto isNoHeading = [](const TextLocation& run) { return !run.run->isHeading; };
-    const bool isBelowHeading = !record.ForEachRun(0, place.offset, isNoHeading) &&
-                                record.ForEachRun(place.offset, record.Length(), isNoHeading);
-    const tagTAVID levelAfter = isAtEnd ? lastLevel : isBelowHeading ? tagTAVID{} : record.level;
-    addsEnd_ = !isAtEnd && fragment.back().Length() > 1 && lastLevel != levelAfter;
-    if (addsEnd_) fragment.push_back(Record::MakeEmpty());
-    if (levelAfter != record.level) {
-      end_ = GetRecordEnd(record, isAtEnd ? *EmptyParagraph() : *record.blocks.back().paragraph);
-      end_->level = levelAfter;
-      if (isAtEnd) end_->groups.clear();
-    }
-    // If the user started the selection at the end of a heading, the first record is empty.
-    const bool isFirstEmpty = fragment.front().Length() == 1;
-    if (place.offset == 0) {
-      if (isFirstEmpty) fragment.front().level = {};
-    } else if (fragment.front().level != record.level) {
-      if (isFirstEmpty) fragment.erase(fragment.begin());
-      EndTextBefore(record, place, fragment);
-    }
-  }
-
-  void Finish(Replacement& replacement) const {
-    if (end_) replacement.recordEnd = end_;
-    if (replacesParagraphEnd_) --replacement.from.offset;
-  }
-
-  // Call this after the replacement. Makes sure that the user continues to write in the inserted text, and
-  // not in the record after it. If the page is sorted or shows only some records, the previous record may be
-  // a different one, so the caret stays.
-  void PlaceCaret(Editor& editor) const {
-    const uint32_t next = editor.GetView().GetSelection().caret.record;
-    if (!addsEnd_ || next == 0 || !editor.GetRecordWriter().ShowsAllRecords()) return;
-    editor.GetView().MoveCaret({next - 1, editor.Records().Text(next - 1).Length() - 1}, false);
-  }
-
- private:
-  void EndTextBefore(const Record& record, const TextLocation& place, Fragment& fragment) {
-    auto end = std::make_shared<Paragraph>();
-    const auto copyEnd = [&](const Paragraph& paragraph) {
-      end->attributes = paragraph.attributes;
-      end->Append(paragraph, paragraph.Length() - 1, paragraph.Length());
-    };
-    // If the user has pressed Enter before pasting, the new records replace the empty paragraph.
-    const bool isInEmptyParagraph =
-        place.offset == place.paragraphStart && place.offset + 1 == place.ParagraphEnd();
-    const TextLocation above = record.Locate(place.offset - 1);
-    replacesParagraphEnd_ = isInEmptyParagraph && !above.table && !place.paragraph->note;
-    if (replacesParagraphEnd_) {
-      copyEnd(*above.paragraph);
-      end->note = above.paragraph->note;
-    } else {
-      copyEnd(*place.paragraph);
-      end->marks.clear();
-    }
-    Record before{.level = record.level};
-    before.blocks.Append({std::move(end)});
-    fragment.insert(fragment.begin(), std::move(before));
-  }
-
-  std::optional<RecordEnd> end_;  // the new attributes for the end of the record with the caret
-  bool replacesParagraphEnd_ = false;
-  bool addsEnd_ = false;  // the inserted text ends with a record of its own
-};
-
-// Returns the undo step of the last edit if this edit has deleted text at the caret. Returns nothing if the
-// positions may be outdated, because other users or windows have changed the infobase since.
-std::optional<UndoSteps::Step> FindCutAtCaret(Editor& editor) {
-  const Selection& selection = editor.GetView().GetSelection();
-  const UndoSteps& steps = editor.GetUndoSteps();
-  if (!selection.IsEmpty() || steps.IsEmpty() || !steps.IsPageUnchanged() || steps.MayNewestStepHaveMoved())
-    return {};
-  const UndoSteps::Step& step = steps.GetNewestStep();
-  const std::optional<Replacement>& undone = step.replacement;
-  const bool isHere = undone && undone->from == selection.caret && undone->to == selection.caret;
-  return isHere ? std::optional(step) : std::nullopt;
+bool HasParagraphEnd(const Fragment& fragment) {
+  return fragment.size() > 1 || fragment[0].blocks.size() > 1;
 }
 
 // Builds a fragment from typed text. The new paragraphs and records get the same attributes as the paragraph
 // and record in which the text is inserted.
 class TypedText {
  public:
-  TypedText(const Record& record, const TextLocation& place, const Run& run, bool takesNote)
+  TypedText(const Record& record, const TextLocation& place, const Run& run)
       : run_(run), open_{.attributes = place.paragraph->attributes}, isAtStart_(place.offset == 0) {
     fragment_.push_back({.level = record.level});
-    if (takesNote) open_.note = place.paragraph->note;
   }
 
   void Add(std::string_view characters) { open_.Append(characters, run_); }
 
   void EndParagraph() {
     Add({&kEndMark, 1});
-    hasTakenNote_ |= open_.note != nullptr;
     fragment_.back().blocks.Append(
         {std::make_shared<const Paragraph>(std::exchange(open_, {.attributes = open_.attributes}))});
   }
@@ -334,12 +208,9 @@ class TypedText {
     fragment_.push_back(std::move(next));
   }
 
-  Replacement Finish(Editor& editor) {
-    open_.note = nullptr;
+  Fragment Finish() && {
     EndParagraph();
-    Replacement replacement = MakeReplacementAtCaret(editor, std::move(fragment_));
-    if (hasTakenNote_) replacement.note = LinkPtr();
-    return replacement;
+    return std::move(fragment_);
   }
 
  private:
@@ -347,7 +218,6 @@ class TypedText {
   Paragraph open_;
   Fragment fragment_;
   bool isAtStart_;  // the text is inserted at the start of a record
-  bool hasTakenNote_ = false;
 };
 
 bool IsInLine(char c) {
@@ -448,11 +318,7 @@ void InsertText(Editor& editor, std::string_view text, UndoKind undoKind) {
   const Position caret = editor.GetView().GetSelection().caret;
   const Record& record = editor.Records().Text(caret.record);
   const TextLocation place = record.Locate(caret.offset);
-  // If a break splits the paragraph, the note stays with the first part. But if the first part was just typed
-  // above the text to which the note belongs, the note stays with that text.
-  const bool takesNote = place.offset > place.paragraphStart && std::ranges::any_of(text, IsBreak) &&
-                         !editor.GetNewlyTypedTextDetector().IsNewTextAboveNote(record, place);
-  TypedText typed(record, place, run, takesNote);
+  TypedText typed(record, place, run);
   while (!text.empty()) {
     const auto count = static_cast<size_t>(std::ranges::find_if_not(text, IsInLine) - text.begin());
     typed.Add(text.substr(0, count));
@@ -464,7 +330,13 @@ void InsertText(Editor& editor, std::string_view text, UndoKind undoKind) {
     }
     text.remove_prefix(std::max<size_t>(count, 1));
   }
-  editor.Replace(undoKind, typed.Finish(editor));
+  Fragment fragment = std::move(typed).Finish();
+  if (!HasParagraphEnd(fragment))
+    return editor.Replace(undoKind, MakeReplacementAtCaret(editor, std::move(fragment)));
+  const bool hasReplaced = editor.GetUndoSteps().NewStepCount() > 0;
+  InsertionPoint point(editor, place.cell, hasReplaced ? FindDeletionAtCaret(editor) : std::nullopt);
+  fragment.back().level = point.GetLevelAfter();
+  point.Insert(undoKind, std::move(fragment));
 }
 
 void InsertObject(Editor& editor, const tagTAVID& id, const tagTAVXPICTURE* picture, UndoKind undoKind) {
@@ -482,34 +354,35 @@ void InsertGeneratedField(Editor& editor, uint8_t fieldKind) {
                  MakeReplacementAtCaret(editor, {MakeFragment({&kGenerated, 1}, run)}));
 }
 
-void InsertFragment(Editor& editor, Fragment fragment, UndoKind undoKind, bool isLastCut) {
-  const bool isForCell = IsInsertingInCell(editor.GetView());
-  const std::optional<UndoSteps::Step> cut = isLastCut ? FindCutAtCaret(editor) : std::nullopt;
+void InsertFragment(Editor& editor, Fragment fragment, UndoKind undoKind, FragmentSource source) {
+  DocumentViewModel& view = editor.GetView();
+  const bool isForCell = IsInsertingInCell(view);
+  const bool isBack = source == FragmentSource::kLastCut && FindDeletionAtCaret(editor);
   DeleteSelection(editor, DeletionKind::kReplace, fragment);
   editor.LockSelectedRecords();
   const uint64_t externalChanges = editor.Records().ExternalChangeCount();
+  const std::optional<UndoSteps::Step> deletion = FindDeletionAtCaret(editor);
   RemoveDuplicateMarks(editor, fragment);
-  AddToSurroundings(editor.GetView(), fragment);
+  if (!isBack) AddToSurroundings(view, fragment, source != FragmentSource::kCopied);
   if (editor.Records().ExternalChangeCount() != externalChanges) throw PageChangedError();
-  const Position caret = editor.GetView().GetSelection().caret;
-  const Record& record = editor.Records().Text(caret.record);
-  const TextLocation place = record.Locate(caret.offset);
-  std::optional<LevelKeeper> levels;
-  if (!cut) levels.emplace(record, place, fragment);
-  const bool keepsNote = !cut && KeepNoteBefore(editor, record, place, fragment);
-  std::vector<tagTAVID> firstGroups = fragment.front().groups;
-  Replacement replacement = MakeReplacementAtCaret(editor, std::move(fragment));
-  if (levels) levels->Finish(replacement);
-  if (keepsNote) replacement.note = LinkPtr();
-  if (cut) {
-    replacement.note = cut->replacement->note;
-    replacement.recordEnd = cut->replacement->recordEnd;
-    replacement.fragment.front().groups = std::move(firstGroups);
-    if (replacement.fragment.size() > 1) {
-      replacement.fragment.front().id = cut->replacement->fragment.front().id;
-      replacement.fragment.back().id = cut->replacement->fragment.back().id;
-    }
+  const Position caret = view.GetSelection().caret;
+  if (isBack && deletion) {
+    // The first and the last record are the original ones, so the text around them is as before the cut.
+    Replacement replacement = *deletion->replacement;
+    fragment.front() = replacement.fragment.front();
+    fragment.back() = replacement.fragment.back();
+    replacement.fragment = std::move(fragment);
+    return editor.Replace(undoKind, replacement, caret, deletion->headingsBefore);
   }
+  if (HasParagraphEnd(fragment)) {
+    InsertionPoint point(editor, isForCell, deletion);
+    point.SeparateLevels(fragment);
+    return point.Insert(undoKind, std::move(fragment));
+  }
+  const bool isHeading = GetTypingRun(view).isHeading;
+  fragment[0] =
+      TransformRuns(fragment[0], {}, [&](const Paragraph&, Run& run) { run.isHeading = isHeading; });
+  Replacement replacement = MakeReplacementAtCaret(editor, std::move(fragment));
   // If the deletion has left the caret at the start of a table, a fragment that isn't meant for a cell is
   // inserted before the table.
   replacement.isInCell &= isForCell;
@@ -517,8 +390,7 @@ void InsertFragment(Editor& editor, Fragment fragment, UndoKind undoKind, bool i
     if (const TextLocation place = editor.Records().Locate(replacement.from); place.table)
       replacement.from.offset = replacement.to.offset = place.blockStart;
   }
-  editor.Replace(undoKind, replacement, caret, cut ? cut->headingsBefore : std::nullopt);
-  if (levels) levels->PlaceCaret(editor);
+  editor.Replace(undoKind, replacement, caret);
 }
 
 }  // namespace document

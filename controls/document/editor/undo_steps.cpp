@@ -15,6 +15,18 @@ UndoSteps::Headings UndoSteps::GetHeadings(std::span<const Record> records) {
   return {first, records.size() == 1 ? first : GetHeadingText(records.back())};
 }
 
+ReplaceResult UndoSteps::RestoreRecords(std::span<const Record> records, const Step& step) {
+  ReplaceResult result = document::Replace(records, *step.replacement);
+  std::vector<Record>& restored = result.records;
+  if (step.headingsBefore && GetHeadings(records) == step.headingsAfter) {
+    restored.front() = WithHeading(std::move(restored.front()), step.headingsBefore->first);
+    restored.back() = WithHeading(std::move(restored.back()), step.headingsBefore->last);
+  } else if (restored.size() == 1) {
+    restored[0] = ExtendHeadingOver(std::move(restored[0]), step.replacement->from.offset, result.end.offset);
+  }
+  return result;
+}
+
 UndoSteps::Command::Command(UndoSteps& steps) : steps_(steps) {
   if (steps_.depth_++ == 0) steps_.RemoveOutdatedSteps();
   if (!steps_.isJoining_) steps_.BeginCommand();
@@ -44,7 +56,32 @@ void UndoSteps::JoinWithPreviousDeletion(const Selection& selection) {
 void UndoSteps::SetMaxCommandCount(uint32_t maxCount) {
   levels_ = maxCount;
   if (IsInCommand()) return;  // a running command may be undoing a step, and calls this again at its end
-  while (!steps_.empty() && steps_.back().level - steps_.front().level >= levels_) steps_.pop_front();
+  const auto isBeyondLimit = [&](const Step& step) { return steps_.back().level - step.level >= levels_; };
+  const auto isNeeded = [&](const Step& cut) {
+    return cut.cutText && std::ranges::any_of(steps_, [&](const Step& step) {
+             return step.cutText == cut.cutText && !isBeyondLimit(step);
+           });
+  };
+  while (!steps_.empty() && isBeyondLimit(steps_.front()) && !isNeeded(steps_.front())) steps_.pop_front();
+}
+
+void UndoSteps::SetCutText(std::shared_ptr<CutText> cutText) {
+  if (newSteps_ == 0) return;
+  Step& step = steps_.back();
+  cutText->isOnlyOnClipboard = step.kind == UndoKind::kDelete;
+  step.cutText = std::move(cutText);
+}
+
+void UndoSteps::RemovePastesWithoutCut() {
+  if (levels_ == kKeepAllSteps) return;
+  const auto hasCut = [this](const Step& paste) {
+    return std::ranges::any_of(steps_, [&](const Step& step) {
+      return step.cutText == paste.cutText && step.kind == UndoKind::kDelete;
+    });
+  };
+  const auto lost = std::find_if(steps_.rbegin(), steps_.rend(),
+                                 [&](const Step& step) { return step.cutText && !hasCut(step); });
+  steps_.erase(steps_.begin(), lost.base());
 }
 
 void UndoSteps::BeginEdit() {
@@ -114,6 +151,9 @@ Position UndoSteps::FindStartOfTypedText(Position end) const {
 }
 
 void UndoSteps::RemoveNewestStep() {
+  // If the cut is undone, the text is no longer missing. If the paste is undone, it is missing again.
+  if (const Step& step = steps_.back(); step.cutText)
+    step.cutText->isOnlyOnClipboard = step.kind != UndoKind::kDelete;
   steps_.pop_back();
   if (newSteps_ > 0) --newSteps_;
 }
@@ -150,6 +190,7 @@ void UndoSteps::RemoveOutdatedSteps() {
     return;
   }
   if (controls::Guarded([&] { Check(); }) != ZRCTRL_OK) steps_.clear();
+  RemovePastesWithoutCut();
   if (steps_.empty() && !IsInCommand()) store_.GetVersionTracker().ForgetSavedEdits();
 }
 

@@ -49,6 +49,11 @@ enum class UndoKind : uint32_t {
   kTyping = msg::kUndoTyping,
 };
 
+// Text that was cut. It would be lost if only its paste were undone, and not the cut.
+struct CutText {
+  bool isOnlyOnClipboard = true;
+};
+
 class UndoSteps {
  public:
   struct Restyled {
@@ -75,6 +80,7 @@ class UndoSteps {
     std::optional<Replacement> replacement;
     // If the step restores more than two records, these are the records between the first and the last one.
     std::shared_ptr<DiskBackedRecordList> middle;
+    std::vector<tagTAVID> idsAbove;  // see `AdjacentRecords`
     // Writing a record can also move or remove heading marks outside the changed range. Undo restores them,
     // unless the user has chosen another heading since.
     std::optional<Headings> headingsBefore;
@@ -82,6 +88,10 @@ class UndoSteps {
     ChangeScope scope = ChangeScope::kRuns;
     std::vector<Restyled> restyled;
     uint64_t typedAt = 0;  // time when the last character was typed, in milliseconds
+    // What new text took over from text that was deleted at the caret before the step.
+    DeletedText deletedBefore;
+    // The text that this step has cut, or that it has pasted before any other step did.
+    std::shared_ptr<CutText> cutText;
 
     // The following members are set by `Push`.
     uint64_t command = 0;  // number of the command
@@ -94,6 +104,10 @@ class UndoSteps {
     uint64_t saves = 0;  // value of `hitChanges_` when the positions were last updated
     uint64_t hits = 0;   // value of `HitChangeCount()` when the step was made
   };
+
+  // Returns the first and the last record as they were before the step, which must be a replacement.
+  // `records` are the current ones.
+  static ReplaceResult RestoreRecords(std::span<const Record> records, const Step& step);
 
   UndoSteps(LoadedRecords& records, LockingRecordWriter& store) : records_(records), store_(store) {}
 
@@ -115,13 +129,17 @@ class UndoSteps {
   // caret, both are undone together.
   void JoinWithPreviousDeletion(const Selection& selection);
 
+  // Number of undo levels in a window whose changes can be discarded as a whole. It always keeps all steps.
+  static constexpr uint32_t kKeepAllSteps = 0xFFFFFFFF;
   uint32_t MaxCommandCount() const { return levels_; }
   // Sets how many commands can be undone. All steps of a command are kept or removed together. Typing counts
-  // as one command until the caret is moved.
+  // as one command until the caret is moved. A cut is kept for as long as the paste of its text.
   void SetMaxCommandCount(uint32_t maxCount);
 
   // Call this before each change.
   void BeginEdit();
+  // Call this in a command that has cut this text, or has pasted it before any other command did.
+  void SetCutText(std::shared_ptr<CutText> cutText);
   // Adds a step. If the user continues typing, the new text is added to the newest step instead.
   void Push(Step step);
 
@@ -162,6 +180,9 @@ class UndoSteps {
   // If other users have changed a record since one of the steps changed it, removes this step and all older
   // ones.
   void RemoveStepsChangedByOthers();
+  // If text was moved here, but the cut can't be undone in this window, removes the paste and all older
+  // steps.
+  void RemovePastesWithoutCut();
   // Returns whether `step` continues the typing of the newest step.
   bool ContinuesTyping(const Step& step) const;
   // If `step` continues the typing of the newest step, adds its text to that step and returns true.

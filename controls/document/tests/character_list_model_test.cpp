@@ -144,6 +144,7 @@ struct Model {
   }
   void Paste(List piece) {
     const auto hasDestination = [](const Character& c) { return (c.flags & kDestination) != 0; };
+    const Model before = *this;
     const Replaced replaced = Delete(true, true, std::ranges::none_of(piece, hasDestination));
     // If the destination is still in the text, it isn't copied.
     if (replaced.hadDestination || std::ranges::any_of(list, hasDestination))
@@ -156,26 +157,41 @@ struct Model {
                                           : list[from - 1].flags & list[next].flags;
     const bool isInLine = std::ranges::none_of(piece, &Character::EndsParagraph);
     for (Character& copied : piece) copied.flags |= around & (isInLine ? kInField | kLinked : kInField);
-    const auto firstEnd = std::ranges::find_if(piece, &Character::EndsParagraph);
-    const size_t lastEnd = EndOfParagraph(from);
-    const bool keepsNote = firstEnd != piece.end() && !BeginsParagraph(from) &&
-                           list[lastEnd].flags & kNoted && !(firstEnd->flags & kNoted);
-    if (keepsNote) {
-      firstEnd->flags |= kNoted;
-      Set(lastEnd, kNoted, false);
-      split.emplace(from + static_cast<size_t>(firstEnd - piece.begin()), lastEnd + piece.size());
-    }
+    if (!isInLine) KeepBothSides(before, piece);
     Insert(std::move(piece), replaced);
+  }
+  // If the piece contains the end of a paragraph or record, the text on both sides of it stays as it was
+  // before the deletion, even if the deletion has joined it.
+  void KeepBothSides(const Model& before, List& piece) {
+    std::copy(before.list.begin() + static_cast<ptrdiff_t>(before.to), before.list.end(),
+              list.begin() + static_cast<ptrdiff_t>(from));
+    const size_t paragraphEnd = before.EndOfParagraph(from), recordEnd = before.EndOfRecord(from);
+    if (!BeginsParagraph(from)) {
+      const auto end = std::ranges::find_if(piece, &Character::EndsParagraph);
+      const uint32_t flags = before.list[paragraphEnd].flags;
+      end->flags = (end->flags & ~kCentered) | (flags & (kCentered | kNoted));
+      // If the paragraph is divided, the first part keeps the note.
+      if (paragraphEnd >= before.to && flags & kNoted) {
+        const size_t lastEnd = EndOfParagraph(from);
+        Set(lastEnd, kNoted, false);
+        split.emplace(from + static_cast<size_t>(end - piece.begin()), lastEnd + piece.size());
+      }
+    }
+    const bool isInRecord = recordEnd >= before.to;
+    if (!isInRecord && !BeginsRecord(from) && std::ranges::count(piece, kRecordEnd, &Character::c) == 0)
+      std::find_if(piece.rbegin(), piece.rend(), [](const Character& c) { return c.EndsParagraph(); })->c =
+          kRecordEnd;
+    const auto end = std::ranges::find(piece, kRecordEnd, &Character::c);
+    if (end == piece.end()) return;
+    // New records don't join the group of the record that they divide.
+    const uint32_t group = before.list[recordEnd].flags & kGrouped;
+    if (!BeginsRecord(from)) end->flags &= ~kGrouped;
+    const bool isAtEnd = isInRecord && list[from].c == kRecordEnd;
+    if (!BeginsRecord(from) || isAtEnd) end->flags |= group;
+    if (isAtEnd) Set(from, kGrouped, false);
   }
   void Insert(List piece, const Replaced& replaced) {
     if (piece.empty()) return;
-    // The two halves of a divided record stay in the group, but new records don't join it.
-    const size_t end = EndOfRecord(from);
-    const auto firstEnd = std::ranges::find(piece, kRecordEnd, &Character::c);
-    if (firstEnd != piece.end() && list[end].flags & kGrouped) {
-      if (!BeginsRecord(from) || from == end) firstEnd->flags |= kGrouped;
-      if (from == end) Set(end, kGrouped, false);
-    }
     // At the end of a paragraph, new text is inserted after the destination.
     const bool isAtEnd = list[from].EndsParagraph() && list[from].flags & kDestination;
     if (isAtEnd) Set(from, kDestination, false);
@@ -183,22 +199,19 @@ struct Model {
     list.insert(list.begin() + static_cast<ptrdiff_t>(from), piece.begin(), piece.end());
   }
   void Type(std::string_view text, uint32_t ofRecordEnd = 0) {
+    const Model before = *this;
     const Replaced replaced = Delete(true, true);
     const uint32_t like =
         replaced.like.value_or(list[BeginsParagraph(from) ? from : from - 1].flags & kOfCharacter);
-    uint32_t& paragraph = list[EndOfParagraph(from)].flags;
-    const bool hadNote = paragraph & kNoted;
+    const uint32_t paragraph = list[EndOfParagraph(from)].flags & kCentered;
     List piece;
-    for (bool takesNote = !BeginsParagraph(from); const char c : text) {
+    for (const char c : text) {
       Character& typed = piece.emplace_back(c, like);
-      if (!typed.EndsParagraph()) continue;
-      typed.flags |= paragraph & (takesNote ? kCentered | kNoted : kCentered);
-      if (std::exchange(takesNote, false)) paragraph &= ~kNoted;
+      if (typed.EndsParagraph()) typed.flags |= paragraph;
       if (c == kRecordEnd) typed.flags |= ofRecordEnd;
     }
-    const bool isNoteAbove = hadNote && !(paragraph & kNoted);
-    Insert(piece, replaced);
-    if (isNoteAbove) split.emplace(EndOfParagraph(from), EndOfParagraph(from + piece.size()));
+    if (std::ranges::any_of(piece, &Character::EndsParagraph)) KeepBothSides(before, piece);
+    Insert(std::move(piece), replaced);
   }
   void TakeNoteFrom(const List& shown) {
     if (split && !(shown[split->first].flags & kNoted)) {

@@ -248,7 +248,7 @@ TEST_F(ClipboardTest, TextCanBePastedBackWhereItWasCut) {
   for (const char* level : {"Chapter", "Section"}) Sample().AddLevel(level, "");
   for (const char* name : {"One", "Two"}) Sample().AddGroup(name);
   ShowRecords({"{level Chapter}{heading}A{/heading}", "{group One}{note N}bc", "{group Two}d{p}{note M}e",
-               "{level Section}{heading}Fg{/heading}", "h"});
+               "{level Section}{heading}Fg{/heading}", "{level Chapter}{heading}h{/heading}i"});
   const auto describe = [&] {
     std::string all;
     for (const Record& record : FlushAndReadRecords())
@@ -257,8 +257,8 @@ TEST_F(ClipboardTest, TextCanBePastedBackWhereItWasCut) {
     return all;
   };
   const std::string first = describe();
-  const Position places[] = {{0, 0}, {0, 1}, {1, 0}, {1, 1}, {1, 2}, {2, 0}, {2, 1},
-                             {2, 2}, {2, 3}, {3, 0}, {3, 1}, {3, 2}, {4, 0}, {4, 1}};
+  const Position places[] = {{0, 0}, {0, 1}, {1, 0}, {1, 1}, {1, 2}, {2, 0}, {2, 1}, {2, 2},
+                             {2, 3}, {3, 0}, {3, 1}, {3, 2}, {4, 0}, {4, 1}, {4, 2}};
   for (const Position& from : places) {
     for (const Position& to : places) {
       if (to <= from) continue;
@@ -270,6 +270,104 @@ TEST_F(ClipboardTest, TextCanBePastedBackWhereItWasCut) {
       UndoAll();
     }
   }
+}
+
+TEST_F(ClipboardTest, PastedWordBelongsToHeadingIfTypedTextWould) {
+  const char* const heading = "{level Chapter}{heading}Ab{/heading} c{p}d";
+  const struct {
+    uint32_t record, from, to, target;  // the copied text and where it is pasted
+    const char* result;
+  } cases[] = {{1, 0, 3, 0, "{level Chapter}{heading}newAb{/heading} c{p}d"},
+               {1, 0, 3, 1, "{level Chapter}{heading}Anewb{/heading} c{p}d"},
+               {1, 0, 3, 2, "{level Chapter}{heading}Abnew{/heading} c{p}d"},
+               {1, 0, 3, 5, "{level Chapter}{heading}Ab{/heading} c{p}newd"},
+               {0, 0, 2, 6, "{level Chapter}{heading}Ab{/heading} c{p}dAb"},
+               {1, 3, 6, 2, "{level Chapter}{heading}Ab{/heading}{p}{table}x{c}y{/table} c{p}d"}};
+  for (const auto& [record, from, to, target, result] : cases) {
+    StartOver();
+    Sample().AddLevel("Chapter", "");
+    ShowRecords({heading, "new{p}{table}x{c}y{/table}"});
+    Document_SetSelection(window_, record, from, record, to);
+    ASSERT_DONE(Document_Copy(window_));
+    SetCaret(0, target);
+    ASSERT_DONE(Document_Paste(window_, 0, 1));
+    EXPECT_EQ(DescribeRecord(FlushAndReadRecords()[0]), DescribeRecord(ParseRecord(result, Sample().names)));
+  }
+}
+
+TEST_F(ClipboardTest, OnlyMovedTextThatIsPartlyInFieldDividesIt) {
+  const std::pair<int32_t (*)(ZWND), const char*> cases[] = {
+      {Document_Cut, "{field Name}one three{/field Name} four{field Name} two{/field Name} five"},
+      {Document_Copy, "{field Name}one three four two three{/field Name} four five"}};
+  for (const auto& [take, result] : cases) {
+    StartOver();
+    Sample().AddField("Name", "");
+    ShowRecords({"{field Name}one two three{/field Name} four five"});
+    Select(7, 18);
+    ASSERT_DONE(take(window_));
+    SetCaret(0, 3);
+    ASSERT_DONE(Document_Paste(window_, 0, 1));
+    EXPECT_EQ(DescribeRecord(FlushAndReadRecords()[0]), DescribeRecord(ParseRecord(result, Sample().names)));
+  }
+}
+
+TEST_F(ClipboardTest, HitsReturnToTheirPlacesIfTheyArePastedBack) {
+  ShowRecords({"cat 1", "dog", "cat 2", "cow", "cat 3", "cat 4", "end"});
+  const Texts first = DescribeStoredRecords();
+  Sample().RunQuery("cat");
+  for (const Position& end : {Position{2, 0}, Position{3, 5}, Position{2, 2}}) {
+    SCOPED_TRACE(end.record);
+    ASSERT_DONE(Document_SetViewRecords(window_, DOCUMENT_VIEW_HITS));
+    Document_SetSelection(window_, end.record, end.offset, 0, 0);
+    ASSERT_DONE(Document_Cut(window_));
+    ASSERT_DONE(Document_Paste(window_, 0, 1));
+    EXPECT_EQ(DescribeCaret(), std::to_string(end.record) + ":" + std::to_string(end.offset));
+    ASSERT_DONE(Document_SetViewRecords(window_, DOCUMENT_VIEW_ALL));
+    EXPECT_EQ(DescribeStoredRecords(), first);
+  }
+}
+
+TEST_F(ClipboardTest, UndoNeverLosesMovedText) {
+  const auto move = [&](uint32_t record, ZWND target) {
+    Document_SetSelection(window_, record + 1, 0, record, 0);
+    ASSERT_DONE(Document_Cut(window_));
+    Document_SetSelection(target, 4, 0, 4, 0);
+    ASSERT_DONE(Document_Paste(target, 0, 1));
+  };
+  const auto undo = [](ZWND window, int times) {
+    while (times-- > 0 && Document_CanUndo(window)) EXPECT_EQ(Document_UndoCommand(window), 0);
+    return !Document_CanUndo(window);
+  };
+  Texts texts;
+  // The oldest step that is kept is a paste, so the cut before it is kept, too.
+  for (const uint32_t levels : {1, 5}) {
+    StartOver();
+    ShowRecords(MakeNumberedRecords(6));
+    texts = GetStoredTexts();
+    Document_SetUndoLevels(window_, levels);
+    for (const uint32_t record : {0, 2, 1}) move(record, window_);
+    EXPECT_FALSE(undo(window_, levels));
+    EXPECT_TRUE(undo(window_, 1));
+    EXPECT_THAT(GetStoredTexts(), testing::UnorderedElementsAreArray(texts));
+  }
+
+  const ZWND other = OpenDocument();
+  Document_SetUndoLevels(other, 5);
+  ASSERT_DONE(Document_SetBinderPage(other, Sample().otherPage));
+  move(1, other);
+  EXPECT_FALSE(Document_CanUndo(other));
+  // A second copy can be undone.
+  ASSERT_DONE(Document_Paste(other, 0, 1));
+  EXPECT_TRUE(undo(other, 1));
+  ASSERT_DONE(Document_Flush(other));
+  EXPECT_THAT(GetStoredTexts(), testing::UnorderedElementsAreArray(texts));
+  // If the cut was undone, the text isn't moved.
+  Document_SetSelection(window_, 1, 0, 0, 0);
+  ASSERT_DONE(Document_Cut(window_));
+  ASSERT_DONE(Document_Undo(window_));
+  ASSERT_DONE(Document_Paste(other, 0, 1));
+  EXPECT_TRUE(Document_CanUndo(other));
+  ASSERT_DONE(Document_SetBinderPage(other, nullptr));
 }
 
 TEST_F(ClipboardTest, PastesDefinitionsAndPicturesButNoLinksIntoOtherInfobase) {

@@ -97,6 +97,21 @@ TEST_F(DeletedTextTest, NewTextTakesThePlaceOfTheOldText) {
   }
 }
 
+TEST_F(DeletedTextTest, NewValueStaysInFieldAfterWrongOneWasUndone) {
+  ShowAbove({"in {field Year}1453{/field Year}"});
+  for (const auto undo : {Document_Undo, Document_UndoCommand}) {
+    SetCaret(0, 7);
+    Press(VK_BACK, 4);
+    for (const char* value : {"1454", "1455"}) {
+      TypeCharacters(value);
+      ASSERT_DONE(undo(window_));
+    }
+    TypeCharacters("1456");
+    EXPECT_EQ(DescribeStored(), Describe({"in {field Year}1456{/field Year}"}));
+    UndoAll();
+  }
+}
+
 TEST_F(DeletedTextTest, EditsKeepMarksGroupsAndLevels) {
   const auto type = [](const char* text) { return [=] { TypeCharacters(text); }; };
   const auto press = [](uint32_t key) { return [=] { PressAndReleaseKey(key); }; };

@@ -3,6 +3,7 @@
 #include "platform/desk/clipboard.h"
 
 #include "controls/document/clipboard/copying_and_pasting.h"
+#include "controls/document/editor/insertion_point.h"
 #include "controls/document/editor/text_insertion_and_deletion.h"
 #include "controls/document/window/document_window.h"
 #include "platform/desk/desktop.h"
@@ -18,11 +19,13 @@ uint32_t PrivateFormat() {
   return Clip_RegisterFormat(kDocumentClipboardFormat);
 }
 
-// The formatted text that this program last copied, and the handle of its infobase. The ID and path of the
+// The text that this program last copied or cut, and the handle of its infobase. The ID and path of the
 // infobase wouldn't be sufficient, because the file may have been replaced with a copy that has the same ID.
 struct LastCopy {
-  size_t hash = 0;
+  size_t hash = 0;                        // of the formatted text
+  size_t plainHash = 0;                   // of the plain text
   std::weak_ptr<tagTAV* const> infobase;  // see `InfobaseConnection::GetTrackedInfobase`
+  std::shared_ptr<CutText> cutText;       // null if the text was copied
 };
 
 LastCopy& GetLastCopy() {
@@ -33,6 +36,17 @@ LastCopy& GetLastCopy() {
 bool WasCopiedFrom(tagTAV* infobase, const std::string& formattedText) {
   const std::shared_ptr<tagTAV* const> source = GetLastCopy().infobase.lock();
   return source && *source == infobase && GetLastCopy().hash == std::hash<std::string>()(formattedText);
+}
+
+// If the window hides records and the last edit has cut several of them at the caret, undoes this edit and
+// returns true. Only Undo knows where each of the records was.
+bool UndoCutFromHiddenPlaces(Editor& editor) {
+  const std::optional<UndoSteps::Step> cut = FindDeletionAtCaret(editor);
+  if (!cut || cut->idsAbove.empty()) return false;
+  const uint32_t last = cut->caret.record + static_cast<uint32_t>(cut->idsAbove.size()) - 1;
+  editor.UndoCommand();
+  editor.GetView().MoveCaret({last, cut->replacement->fragment.back().Length() - 1}, false);
+  return true;
 }
 
 }  // namespace
@@ -47,10 +61,9 @@ CutRecords DocumentWindow::Copy() {
   CopiedText copied;
   editor_.Run([&] { copied = document::Copy(editor_); });
   ClipOffer offer;
-  if (!copied.formatted.empty()) {
-    GetLastCopy() = {std::hash<std::string>()(copied.formatted), binding_.GetTrackedInfobase()};
-    offer.Add(PrivateFormat(), std::move(copied.formatted));
-  }
+  const std::hash<std::string> hash;
+  GetLastCopy() = {hash(copied.formatted), hash(copied.plain), binding_.GetTrackedInfobase(), nullptr};
+  if (!copied.formatted.empty()) offer.Add(PrivateFormat(), std::move(copied.formatted));
   const ObjectPtr object = SelectedObject();
   const int32_t code = controls::Guarded([&] {
     if (object && objects_.Get(object)->Handler())
@@ -74,7 +87,10 @@ void DocumentWindow::CutToClipboard() {
     Edit(Right::kText, [](Editor& editor) { editor.LockSelectedRecords(); });
     CutRecords whole = Copy();
     if (!Exists()) return;
-    Edit(Right::kText, [](Editor& editor) { DeleteSelection(editor, DeletionKind::kCut); });
+    Edit(Right::kText, [](Editor& editor) {
+      DeleteSelection(editor, DeletionKind::kCut);
+      editor.GetUndoSteps().SetCutText(GetLastCopy().cutText = std::make_shared<CutText>());
+    });
     lastCut_ = {GetLastCopy().hash, editor_.EditCount()};
     std::move(whole).SaveAsLastCut(editor_);
   });
@@ -115,12 +131,23 @@ void DocumentWindow::PasteFromClipboard(uint32_t clipboardFormat, bool embed) {
   const std::optional<std::string> data = Clip_GetData(clipboardFormat);
   if (!Exists()) return;
   if (!data) Fail(ZRCTRL_FAILED, Clip_Formats().empty() ? msg::kEmptyClipboard : msg::kCannotPasteHere);
+  const size_t hash = std::hash<std::string>()(*data);
+  const LastCopy copy = GetLastCopy();
+  const bool isMoved =
+      copy.cutText && copy.cutText->isOnlyOnClipboard && (hash == copy.hash || hash == copy.plainHash);
   Edit(Right::kText, [&](Editor& editor) {
-    if (clipboardFormat == CF_TEXT) return PastePlainText(editor, *data);
-    if (!editor.Infobase()) Fail(ZRCTRL_FAILED, msg::kCannotPasteHere);
-    const bool isLastCut =
-        lastCut_.edit == editor.EditCount() && lastCut_.hash == std::hash<std::string>()(*data);
-    PasteFormattedText(editor, *data, WasCopiedFrom(editor.Infobase(), *data), isLastCut);
+    if (clipboardFormat == CF_TEXT) {
+      PastePlainText(editor, *data);
+    } else {
+      if (!editor.Infobase()) Fail(ZRCTRL_FAILED, msg::kCannotPasteHere);
+      const bool isLastCut = lastCut_.edit == editor.EditCount() && lastCut_.hash == hash;
+      if (isLastCut && UndoCutFromHiddenPlaces(editor)) return;
+      PasteFormattedText(editor, *data, WasCopiedFrom(editor.Infobase(), *data),
+                         isLastCut ? FragmentSource::kLastCut
+                         : isMoved ? FragmentSource::kCut
+                                   : FragmentSource::kCopied);
+    }
+    if (isMoved) editor.GetUndoSteps().SetCutText(copy.cutText);
   });
 }
 
