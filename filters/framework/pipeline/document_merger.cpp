@@ -22,9 +22,19 @@ bool DefinesFormat(const flt::Code& code) {
          (definition.paraFormat && definition.paraFormat->mask != 0);
 }
 
-// Returns the names of all link destinations in the text of an infobase, in lowercase. Leaves out names to
-// which only links refer.
-std::set<std::string> ListDestinationsInText(tagTAV* infobase) {
+// The manager's functions for one type of named position.
+struct PositionKind {
+  decltype(&Tav_CreateDestinationIteratorA) createIterator;
+  decltype(&Tav_GetDestinationIDA) getId;
+  decltype(&Tav_FindDestination) find;
+};
+constexpr PositionKind kDestinations{Tav_CreateDestinationIteratorA, Tav_GetDestinationIDA,
+                                     Tav_FindDestination};
+constexpr PositionKind kBookmarks{Tav_CreateBookmarkIteratorA, Tav_GetBookmarkIDA, Tav_FindBookmark};
+
+// Returns the names of all link destinations or bookmarks in the text of an infobase, in lowercase. Leaves
+// out names whose text was deleted, and names to which only links refer.
+std::set<std::string> ListNamesInText(tagTAV* infobase, const PositionKind& kind) {
   constexpr const char* kAllRecords = "[Include:[universe] [fulltext]]";
   std::set<std::string> found;
   tagTAVPAGE* page = nullptr;
@@ -32,15 +42,14 @@ std::set<std::string> ListDestinationsInText(tagTAV* infobase) {
   if (Tav_CreateBinderA(infobase, nullptr, 1, &kAllRecords, &page, &binder) != TAV_OK) return found;
   const std::unique_ptr<tagTAVBINDER, decltype(&Tav_DestroyBinder)> binderOwner(binder, Tav_DestroyBinder);
   tagTAVITERATOR* names = nullptr;
-  if (Tav_CreateDestinationIteratorA(infobase, "*", &names) != TAV_OK) return found;
+  if (kind.createIterator(infobase, "*", &names) != TAV_OK) return found;
   const std::unique_ptr<tagTAVITERATOR, decltype(&Tav_DestroyIterator)> owner(names, Tav_DestroyIterator);
   char name[TAV_PATH_SIZE];
   for (int32_t result = Tav_FirstA(names, 0, name); result == TAV_OK; result = Tav_NextA(names, 0, name)) {
     tagTAVID id;
     uint32_t index = 0;
     int32_t isMissing = 0;
-    if (Tav_GetDestinationIDA(infobase, name, &id) == TAV_OK &&
-        Tav_FindDestination(page, &id, &index, &isMissing) == TAV_OK)
+    if (kind.getId(infobase, name, &id) == TAV_OK && kind.find(page, &id, &index, &isMissing) == TAV_OK)
       found.insert(ToLower(name));
   }
   return found;
@@ -104,6 +113,8 @@ int32_t DocumentMerger::WriteCode(const flt::Code& code) {
     case TF_JUMP_LINK:
       return WriteJump(code);
     case TF_DEFINE_BRIXA_OBJECT:
+    case TF_BOOKMARK:
+      return AddBookmark(code);
       return DefineObject(code);
     case TF_HEADER:
     case TF_FOOTER:
@@ -266,14 +277,41 @@ bool DocumentMerger::IsDestinationInEarlierText(const std::string& name) {
     tagTAVID id;
     // Listing all destinations can take long in a large infobase, so wait until one has this name.
     if (!infobase || Tav_GetDestinationIDA(infobase, name.c_str(), &id) != TAV_OK) return false;
-    existingDestinations_ = ListDestinationsInText(infobase);
+    existingDestinations_ = ListNamesInText(infobase, kDestinations);
   }
   return existingDestinations_ && existingDestinations_->contains(name);
 }
 
+// Writes a bookmark. If earlier text has a bookmark with this name, appends a number. In a build from flat
+// files, all files use the same names, because they may be parts of a single document.
+int32_t DocumentMerger::AddBookmark(const flt::Code& code) {
+  if (!code.data) return next_(code);
+  const std::string name(code.Name());
+  const auto [entry, isNew] = source_.bookmarks.try_emplace(ToLower(name), name);
+  std::string& newName = entry->second;
+  if (isNew && (hasText_ || source_.infobase))
+    for (size_t number = 2; IsBookmarkInEarlierText(ToLower(newName)); ++number)
+      newName = AppendNumber(name, number);
+  bookmarks_.insert(ToLower(newName));
+  return next_(code.code, newName.c_str(), newName == name ? code.number : 0);
+}
+
+bool DocumentMerger::IsBookmarkInEarlierText(const std::string& name) {
+  if (bookmarks_.contains(name)) return true;
+  if (hasText_ && !hasExistingBookmarks_) {
+    tagTAV* const infobase = GetTargetInfobase();
+    tagTAVID id;
+    if (!infobase || Tav_GetBookmarkIDA(infobase, name.c_str(), &id) != TAV_OK) return false;
+    bookmarks_.merge(ListNamesInText(infobase, kBookmarks));
+    hasExistingBookmarks_ = true;
+  }
+  return bookmarks_.contains(name);
+}
+
 bool DocumentMerger::IsDestinationInSourceInfobase(const std::string& name) {
   if (!source_.infobase) return false;
-  if (!source_.infobaseDestinations) source_.infobaseDestinations = ListDestinationsInText(source_.infobase);
+  if (!source_.infobaseDestinations)
+    source_.infobaseDestinations = ListNamesInText(source_.infobase, kDestinations);
   return source_.infobaseDestinations->contains(name);
 }
 

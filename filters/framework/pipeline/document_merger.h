@@ -14,7 +14,8 @@
 // The title, the author and the page headers of later documents are left out, because they describe only a
 // part of the result. Several documents or infobases may have link destinations with the same names, for
 // example if they are based on the same template. Links within a document still lead to the destinations in
-// this document.
+// this document. Bookmarks with the same name are kept apart, too, because a bookmark can lead to only one
+// position.
 #pragma once
 
 #include <map>
@@ -80,6 +81,9 @@ class DocumentMerger {
   static int32_t Write(void* context, TFCODE code, const void* data, uintptr_t number);
   int32_t WriteCode(const flt::Code& code);
   int32_t DefineLevel(const flt::Code& code);
+    // The names of this source's bookmarks. The keys are the names in the source in lowercase, and the values
+    // are the names in the output.
+    std::map<std::string, std::string> bookmarks;
   int32_t ApplyLevel(const flt::Code& code);
   int32_t RenameLevel(const flt::Code& code);
   int32_t Remove(const flt::Code& code);
@@ -95,11 +99,13 @@ class DocumentMerger {
   bool BelongsToEarlierText(const std::string& name);
   bool IsDestinationInEarlierText(const std::string& name);
   bool IsDestinationInSourceInfobase(const std::string& name);
+  int32_t AddBookmark(const flt::Code& code);
   // Returns the infobase that is being written, or null if the output isn't an infobase.
   tagTAV* GetTargetInfobase() const;
 
   bool IsNormalLevel(std::string_view name);
   std::vector<Level>::iterator Find(std::string_view name);
+  bool IsBookmarkInEarlierText(const std::string& name);
   bool IsFromEarlierSource(std::vector<Level>::const_iterator level) const;
   MappedLevel* FindMappedLevel(std::string_view name);
 
@@ -120,3 +126,7 @@ class DocumentMerger {
 };
 
 }  // namespace framework
+  // The names of the bookmarks in all sources, in lowercase. If `hasExistingBookmarks_` is true, also those
+  // in the text that existed before the import.
+  std::set<std::string> bookmarks_;
+  bool hasExistingBookmarks_ = false;

@@ -226,6 +226,22 @@ TEST_F(Files, ImportedDocumentBecomesAChapterUnlessItIsInsertedInOne) {
   EXPECT_EQ(above(6), "Part/Chapter/");
 }
 
+TEST_F(Files, ImportedBookmarksAreKeptApartFromTheOwnOnes) {
+  for (const auto& [name, text] : {std::pair("own.tav", "{bookmark Mark}own"),
+                                   {"other.tav", "{bookmark Mark}{bookmark Deleted}other"}}) {
+    document::SampleInfobase book(name);
+    for (const char* bookmark : {"Mark", "Deleted"}) book.AddBookmark(bookmark);
+    book.SetRecords({text});
+    Tav_CommitA(book.infobase, nullptr, nullptr);
+  }
+  TavView_Open("own.tav");
+  Run(kImport, "Infobase", "other.tav");
+  Run(kExport, kFlat, "all.tmf");
+  std::ifstream file("all.tmf");
+  EXPECT_THAT((std::string{std::istreambuf_iterator(file), {}}),
+              testing::EndsWith("<RD><BK:\"Mark (2)\"><BK:Deleted>other\r\n<RD><BK:Mark>own"));
+}
+
 TEST_F(Files, ImportIntoExistingTextKeepsItsInformationAndLinks) {
   const auto makeBook = [](const std::string& name, const std::string& title) {
     document::SampleInfobase book(name + ".tav");
