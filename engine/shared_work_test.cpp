@@ -18,6 +18,7 @@
 #include "engine/storage/database_items/item_iterator.h"
 #include "engine/storage/infobase_file/writer_lease.h"
 #include "platform/test_network_folder.h"
+#include "platform/test_process.h"
 #include "platform/test_seed.h"
 
 namespace engine {
@@ -352,6 +353,51 @@ void SharedWorkTest::WorkDespiteInterruptions(platform::TestNetworkFolder* netwo
     EXPECT_EQ(Wait(Start(i, 10)), 0);
     EXPECT_GT(logs_[i].saves, before);
   }
+}
+
+// While this program adds its changes to the index, another one always saves at the same moment, so this one
+// must start again. From the fourth attempt on, the other one has to wait.
+TEST_F(SharedWorkTest, SaveEndsAlthoughAnotherProgramKeepsSaving) {
+  const auto write = [this](tagSRVTAV* tav, const STAVID* id) {
+    tagSRVRECORD* record;
+    STAVID written{};
+    EXPECT_EQ(id ? Srv_OpenRecord(tav, nullptr, id, &record, nullptr, error)
+                 : Srv_CreateRecord(tav, nullptr, nullptr, nullptr, nullptr, &record, nullptr, error),
+              0)
+        << error;
+    EXPECT_EQ(Srv_WriteRecord(record, "some text", 9, nullptr, error), 0) << error;
+    EXPECT_EQ(Srv_CloseRecord(record, &written, &written, 1, error), 0) << error;
+    return written;
+  };
+  struct Saves {
+    platform::TestProcess& other;
+    int attempts = 0;
+  };
+  platform::TestProcess other({[&] {
+    tagSRVTAV* const tav = Open("Law.tav", 2);
+    write(tav, nullptr);
+    const int32_t code = Srv_Commit(tav, nullptr, nullptr, &version, error);
+    Srv_CloseInfobase(tav);
+    return code;
+  }});
+  tagSRVTAV* tav = Create("Law.tav");
+  const STAVID id = write(tav, nullptr);
+  Commit(tav);
+  Srv_CloseInfobase(tav);
+  tav = Open("Law.tav", 2);
+  write(tav, &id);
+  const TavProgressProc save = [](void* user, uint32_t, const char* step) {
+    auto& [other, attempts] = *static_cast<Saves*>(user);
+    if (std::string_view(step) != "PA-100") return 1;
+    if (++attempts <= 3) return other.RunStep(0) == 0 ? 1 : 0;
+    if (attempts == 4) other.StartStep(0);
+    std::this_thread::sleep_for(std::chrono::milliseconds(300));
+    return 1;
+  };
+  Saves saves{other};
+  EXPECT_EQ(Srv_Commit(tav, save, &saves, &version, error), 0) << error;
+  EXPECT_EQ(saves.attempts, 4);
+  EXPECT_EQ(other.WaitForResult(), 0);
 }
 
 TEST_F(SharedWorkTest, KeepsSavedDataWhenProgramsAreKilled) {

@@ -4,6 +4,7 @@
 
 #include "common/ascii_case.h"
 #include "engine/maintenance/btree_builder.h"
+#include "engine/maintenance/unused_picture_finder.h"
 #include "engine/model/stored_compression_table.h"
 #include "engine/storage/database_items/infobase_property_storage.h"
 #include "engine/storage/database_items/item_iterator.h"
@@ -68,6 +69,7 @@ InfobaseCopy::InfobaseCopy(CInfobase& source, CInfobase& copy, const CopySetting
 }
 
 void InfobaseCopy::Run() {
+  unusedPictures_ = FindUnusedPictures(source_, progress_);
   CopyTitle();
   CopyNamedStreams();
   CopyRegistry();
@@ -279,6 +281,9 @@ void InfobaseCopy::CopyTree(size_t treeIndex, TreeProgress& treeProgress) {
   CInfoItemIterator<Item> items(from_, treeIndex, Listing::kThisLayer);
   BtreeBuilder entries(to_, Item::kKind.trees[treeIndex]);
   while (items.Next()) {
+    // The content of a resource, such as a picture, is in a container with the same ID.
+    if constexpr (std::is_same_v<Item, storage::CBResource> || std::is_same_v<Item, storage::CBContainer>)
+      if (unusedPictures_.contains(items->id)) continue;
     Item item = *items;
     if (renumbering_) renumbering_->Move(item);
     CopyStreams(Item::kKind.trees[treeIndex].elements, item);

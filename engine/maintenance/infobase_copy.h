@@ -1,4 +1,4 @@
-// Copies the complete contents of an infobase to a new one.
+// Copies the complete contents of an infobase to a new one, except for pictures that are no longer used.
 //
 // Everything is written page by page in the order in which it will be read: first the texts of the headings,
 // level by level, and then the texts of all other records.
@@ -7,6 +7,7 @@
 #include <array>
 #include <functional>
 #include <optional>
+#include <set>
 #include <unordered_map>
 
 #include "engine/maintenance/compression_table.h"
@@ -79,6 +80,7 @@ class InfobaseCopy {
   OptimizationProgress& progress_;
   std::optional<RecordRenumberer> renumbering_;  // set if records are renumbered
   std::optional<TextRecompressor> converter_;    // set if texts are compressed again
+  std::set<STAVID> unusedPictures_;              // pictures and their properties that the copy leaves out
   std::array<std::optional<storage::Reservation>, storage::kPartitionCount> reservations_;
 
   struct PendingRecord {

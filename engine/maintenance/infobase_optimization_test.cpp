@@ -5,6 +5,8 @@
 #include <fstream>
 #include <random>
 
+#include "common/link_data.h"
+#include "common/record_text_serializer.h"
 #include "engine/model/test_word_rule.h"
 #include "engine/retrieval/test_pages.h"
 #include "engine/storage/database_items/infobase_property_storage.h"
@@ -164,6 +166,96 @@ TEST_F(OptimizeTest, CopiesShowAndFindTheSame) {
   tav = source;
   EXPECT_EQ(Show(), expected);
   EXPECT_EQ(version, before);
+}
+
+// Each picture is named after what refers to it. The others must not be in the copy, because they may come
+// from a deleted confidential document.
+TEST_F(OptimizeTest, LeavesOutPicturesFromDocumentsToWhichNothingRefers) {
+  std::map<std::string, STAVID> ids;
+  const auto getStoredName = [](const std::string& name) {
+    return name == "own file" ? name : name + "_0cc175b9-c0f1-b6a8-31c3-99e269772661";
+  };
+  const auto addObject = [&](const char* className, const std::string& name, const std::string& content) {
+    tagSRVOBJECT* object = nullptr;
+    ASSERT_EQ(Srv_CreateObject(tav, className, getStoredName(name).c_str(), nullptr, &ids[name], &object,
+                               &version, error),
+              0)
+        << error;
+    Srv_WriteObject(object, content.data(), static_cast<uint32_t>(content.size()), &version, error);
+    ASSERT_EQ(Srv_CloseObject(object, 1, error), 0) << error;
+  };
+  const auto setProperty = [&](const STAVID* object, const char* name, const std::string& value) {
+    ASSERT_EQ(Srv_WriteProperty(tav, object, object != nullptr, name, value.data(),
+                                static_cast<uint32_t>(value.size()), &version, error),
+              0)
+        << error;
+  };
+  const char* const names[] = {"text", "link",    "popup",   "named popup", "wallpaper",
+                               "area", "in area", "deleted", "secret",      "own file"};
+  for (const std::string name : names) addObject("Brixa Objects", name, "content of " + name);
+  addObject("Ole", "sheet", "content of sheet");
+  setProperty(&ids["secret"], "OFN", "content of secret.png");
+  const auto link = [&](const char* name) {
+    return common::WriteLinkData({.type = common::LinkType::kObject, .id = ids[name]}).value();
+  };
+  // Returns record text with a picture, with a link to another one, and with a note that contains a third
+  // one.
+  const std::function<std::string(const char*, const char*, const char*)> write =
+      [&](const char* shown, const char* linked, const char* inNote) {
+        struct Writer : tagTAVWRITE {
+          std::string text;
+        };
+        Writer target{{[](tagTAVWRITE* self, const void* bytes, uint32_t count) {
+                        static_cast<Writer*>(self)->text.append(static_cast<const char*>(bytes), count);
+                        return 1;
+                      }},
+                      {}};
+        common::CWriteSIF out(&target, nullptr, common::SifMode::kStored);
+        out.WriteTxr(TXR_PICTURE, reinterpret_cast<uintptr_t>(&ids[shown]));
+        if (linked) {
+          const std::vector<uint8_t> data = link(linked);
+          const tagTAVLINKA object = common::MakeLink(common::LinkType::kObject, data);
+          out.WriteTxr(TXR_LINK, reinterpret_cast<uintptr_t>(&object));
+        }
+        if (inNote) {
+          const std::string content = write(inNote, nullptr, nullptr);
+          tagTAVLINKA note = common::MakeLink(common::LinkType::kPopup, {});
+          note.content = content.data();
+          note.contentLength = static_cast<uint32_t>(content.size());
+          out.WriteTxr(TXR_NOTE, reinterpret_cast<uintptr_t>(&note));
+        }
+        out.Finish();
+        return target.text;
+      };
+  // Returns the stored link of a clickable area.
+  const auto area = [](const std::vector<uint8_t>& data, const std::string& name) {
+    return std::string{2, 0} + std::string(12, 0) + std::string("\6\0", 2) +
+           std::string{static_cast<char>(data.size()), 0, 0, 0, static_cast<char>(name.size()), 0} +
+           "Object" + std::string(data.begin(), data.end()) + name;
+  };
+  Append(write("text", "link", "popup"));
+  Destroy(tav, Append(write("deleted", nullptr, nullptr)));
+  addObject("Named Popup", "gloss", write("named popup", nullptr, nullptr));
+  STAVID wallpaper[2]{ids["wallpaper"], {}};
+  setProperty(nullptr, "WPD", std::string(reinterpret_cast<const char*>(wallpaper), 20));
+  for (const char* clickable : {"text", "area"}) setProperty(&ids[clickable], "HND", "HyperGraphic");
+  setProperty(&ids["text"], "Hg2LinkData", area(link("area"), ""));
+  setProperty(&ids["area"], "Hg2LinkData", area({}, getStoredName("in area")));
+  Commit(tav);
+
+  ASSERT_EQ(Optimize("Copy.tav"), 0) << error;
+  tav = Open("Copy.tav");
+  EXPECT_EQ(Confirm(tav), "");
+  Strings kept;
+  for (const std::string name : names)
+    if (Srv_GetObjectID(tav, "Brixa Objects", getStoredName(name).c_str(), &ids[name], &version, error) == 0)
+      kept.push_back(name);
+  EXPECT_THAT(kept, testing::ElementsAre("text", "link", "popup", "named popup", "wallpaper", "area",
+                                         "in area", "own file"));
+  std::ifstream file("Copy.tav", std::ios::binary);
+  const std::string bytes{std::istreambuf_iterator(file), {}};
+  EXPECT_NE(bytes.find("content of own file"), bytes.npos);
+  for (const char* left : {"content of secret", "content of sheet"}) EXPECT_EQ(bytes.find(left), bytes.npos);
 }
 
 TEST_F(OptimizeTest, CopiesKeepTheWordRule) {

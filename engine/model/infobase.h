@@ -101,8 +101,10 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
 
   // ---- Saving and undoing changes.
 
-  // Updates the index and saves. Afterwards, the infobase is open for reading only.
-  void Save(common::CompletionProc progress, void* user);
+  // Updates the index and saves. Afterwards, the infobase is open for reading only. `attempt` is 1 unless the
+  // save had to start again because others have saved in the meantime. From the fourth attempt on, all others
+  // who want to save wait until this save is done. Otherwise, it might never end.
+  void Save(common::CompletionProc progress, void* user, int attempt = 1);
   void Commit(common::CompletionProc progress, void* user, storage::TAV_OPENTYPE newAccess);
   void Rollback();
   void Refresh(TavQueryProc progress = nullptr, void* user = nullptr);

@@ -117,8 +117,10 @@ int32_t Srv_RefreshInfobaseEx(tagSRVTAV* infobaseHandle, TavQueryProc proc, void
 
 int32_t Srv_CommitEx(tagSRVTAV* infobaseHandle, TavProgressProc progress, void* user, uint32_t,
                      uint32_t* changeVersion, char* error) {
-  const int32_t result = RunForReading(infobaseHandle, changeVersion, error,
-                                       [&](CInfobase& infobase) { infobase.Save(progress, user); });
+  int attempt = 0;
+  const int32_t result = RunForReading(infobaseHandle, changeVersion, error, [&](CInfobase& infobase) {
+    infobase.Save(progress, user, ++attempt);
+  });
   platform::ReleaseFreeMemory();
   return result;
 }

@@ -21,6 +21,8 @@ namespace {
 // Number of progress reports called "Commit-03". Callers rely on this number when they calculate percentages.
 constexpr uint32_t kCacheReportCount = 22;
 
+constexpr int kMaxAttemptsWhileOthersSave = 3;
+
 void Report(common::CompletionProc progress, void* user, uint32_t percent, const char* step) {
   if (progress) progress(user, percent, step);
 }
@@ -32,6 +34,21 @@ class ScopedFlag {
 
  private:
   bool& flag_;
+};
+
+// Prevents others from saving until the object is destroyed or this infobase was saved.
+class SoleWriterScope {
+ public:
+  explicit SoleWriterScope(storage::CPageFileTransaction& file) : file_(file) { file.GetWriteControl(); }
+  ~SoleWriterScope() {
+    try {
+      file_.ReleaseWriteControl();
+    } catch (const CException&) {  // the next save or the end of editing tries again
+    }
+  }
+
+ private:
+  storage::CPageFileTransaction& file_;
 };
 
 common::Bytes AsBytes(std::string_view text) {
@@ -106,13 +123,18 @@ void CInfobase::ContinueTemplate(common::CompletionProc progress, void* user) {
   continuesTemplate_ = false;
 }
 
-void CInfobase::Save(common::CompletionProc progress, void* user) {
+void CInfobase::Save(common::CompletionProc progress, void* user, int attempt) {
   if (file_->GetAccess() == storage::kOpenForReading) return;
   CheckFileExists();
   CheckNotInCallback();
   CheckNothingIsOpen();
   const CallbackScope alone(*this, AllowedCalls::kNothing);
   Report(progress, user, 0, "Starting");
+  std::optional<SoleWriterScope> soleWriter;
+  if (ownWorking_ && attempt > kMaxAttemptsWhileOthersSave) {
+    soleWriter.emplace(*file_);
+    GetView().FlushCache(true);
+  }
   ContinueTemplate(progress, user);
   StoreRevisionDate();
   if (!masters_.empty()) UpdateMasterInfo(*this);

@@ -107,6 +107,37 @@ struct Writer {
   }
 };
 
+// Users replace the same text every day. A shadow, however, must still hide the records of its master.
+TEST_F(RecordsTest, LeaveNothingBehindWhenDeletedUnlessAMasterHasThem) {
+  tagSRVTAV* const law = CreateSaved("Law.tav");
+  const STAVID chapter = AddLevel(law, "Chapter");
+  const auto countEntries = [](tagSRVTAV* tav) {
+    uint64_t count = 0;
+    storage::ForEachKind([&]<class Item>() {
+      // These entries remain until the index is updated, which doesn't happen in this test.
+      if (std::is_same_v<Item, storage::CBUnindexRecord>) return;
+      for (const storage::BITEMDESCRIPTOR& tree : Item::kKind.trees)
+        count += storage::CBPlusTree(tav->infobase->GetFileTransaction(), tree.root, tree.elements).Count();
+    });
+    return count;
+  };
+  const auto replace = [&](std::vector<STAVID>& records) {
+    for (const STAVID& id : std::exchange(records, {})) Destroy(law, id);
+    for (int i = 0; i < 20; ++i) records.push_back(Write(law, {}, "\7price\7", i % 2 ? chapter : STAVID{}));
+    Commit(law);
+    return countEntries(law);
+  };
+  std::vector<STAVID> records;
+  const uint64_t before = replace(records);
+  EXPECT_EQ(replace(records), before);
+
+  const tagTAVCREATEOPTIONSA options = CreateOptions(TAVCREATE_SHADOW);
+  tagSRVTAV* const shadow = CreateSaved("Notes.sdw", &options, law);
+  Destroy(shadow, records[0]);
+  Commit(shadow);
+  EXPECT_EQ(GetTexts(shadow).size(), records.size() - 1);
+}
+
 TEST_F(RecordsTest, OfSeveralUsersAreMerged) {
   const uint32_t seed = platform::GetTestSeed();
   SCOPED_TRACE(seed);

@@ -1,6 +1,7 @@
 // Tests which data pages return for records.
 #include <numeric>
 
+#include "common/popup_sections_in_record_text.h"
 #include "common/test_message_matching.h"
 #include "engine/model/api_call_locking_and_rollback.h"
 #include "engine/model/records_visible_to_user.h"
@@ -89,6 +90,19 @@ TEST_F(PageTest, MarksOnlyHitsOfTheSearchedField) {
     EXPECT_EQ(Read(pages[0]), records) << query;
     Srv_DestroyBinder(binder);
   }
+}
+
+TEST_F(PageTest, KeyWordsIncludePopupTexts) {
+  std::vector<uint8_t> text{'a', ' ', 'c', 'a', 't', 4};
+  for (const std::string note : {"one cat here", "no dog", "my cat"}) {
+    const std::vector<uint8_t> content(note.begin(), note.end());
+    common::AppendBlock(text, static_cast<uint16_t>(text.size()), content);
+  }
+  Append({text.begin(), text.end()});
+  tagSRVBINDER* binder = OpenBinder("cat", {"[include:[hitrecords][kwic,2]]"});
+  ASSERT_EQ(result, 0) << error;
+  EXPECT_THAT(Read(pages[0]), ElementsAre("<a {cat}>|<one {cat} here>|<my {cat}>|"));
+  Srv_DestroyBinder(binder);
 }
 
 TEST_F(PageTest, DistinguishesHeadingsFromOtherRecords) {

@@ -118,13 +118,16 @@ class PartialText {
   bool hasPiece_ = false;
 };
 
-// Calls `take` for each item of the text with its character position. Stops before the contents of links and
-// notes, which come after the text.
+enum class PopupTexts { kLeftOut, kIncluded };
+
+// Calls `take` for each item of the text with its character position. The contents of links and notes come
+// after the text, and are left out unless `popupTexts` is kIncluded.
 template <class Take>
-void WalkText(Bytes text, Take&& take) {
+void WalkText(Bytes text, Take&& take, PopupTexts popupTexts = PopupTexts::kLeftOut) {
   uint32_t position = 0;
   RecordTextIterator walk(text);
-  for (SifItem item; walk.Next(item) && item.code != common::kSifBlock;) {
+  for (SifItem item; walk.Next(item);) {
+    if (item.code == common::kSifBlock && popupTexts == PopupTexts::kLeftOut) return;
     take(item, position);
     position += item.code == common::kSifText ? static_cast<uint32_t>(item.content.size())
                                               : CountsAsCharacter(item.code);
@@ -217,7 +220,7 @@ void CopyKeyWordsWithHits(Bytes text, const std::vector<TextSpan>& keyWordSpans,
       part.End();
     }
   };
-  WalkText(text, [&](const SifItem& item, uint32_t position) {
+  const auto take = [&](const SifItem& item, uint32_t position) {
     if (item.code != common::kSifText) {
       if (!window.Contains(position)) turnTo(false);
       return part.HandleCode(item, position);
@@ -229,7 +232,8 @@ void CopyKeyWordsWithHits(Bytes text, const std::vector<TextSpan>& keyWordSpans,
       rest = rest.subspan(count);
       position += static_cast<uint32_t>(count);
     }
-  });
+  };
+  WalkText(text, take, PopupTexts::kIncluded);
   turnTo(false);
   part.Finish();
 }

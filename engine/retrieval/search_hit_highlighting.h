@@ -18,6 +18,8 @@ void CopyTextWithHits(common::Bytes text, const CHitMap& hits, common::CWriteSIF
 void CopyHeadingWithHits(common::Bytes text, const CHitMap& hits, common::CWriteSIF& out);
 // Copies each occurrence of the field, including the codes where it begins and ends.
 void CopyFieldWithHits(common::Bytes text, const STAVID& field, const CHitMap& hits, common::CWriteSIF& out);
+// Copies the words around all hits: first those in the text, and then those in the popup texts of links and
+// notes.
 void CopyKeyWordsWithHits(common::Bytes text, const std::vector<TextSpan>& keyWordSpans, const CHitMap& hits,
                           common::CWriteSIF& out);
 

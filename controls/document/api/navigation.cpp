@@ -1,4 +1,6 @@
 // Exported functions that move the caret.
+#include <functional>
+
 #include "controls/document/api/exception_safe_api_wrappers.h"
 #include "controls/document/view/strings.enu.h"
 
@@ -18,13 +20,19 @@ int32_t StepCharacters(ZWND window, MoveDirection direction, uint32_t count, boo
   });
 }
 
-int32_t GoToHit(ZWND window, std::optional<LinkOccurrence> (*go)(DocumentViewModel&, MoveDirection),
+int32_t GoToHit(ZWND window, const std::function<std::optional<LinkOccurrence>(DocumentViewModel&)>& go,
                 MoveDirection direction) {
   return CallDocument(window, [&](DocumentWindow& document) {
     std::optional<LinkOccurrence> link;
-    document.UpdateView([&] { link = go(document.GetView(), direction); });
+    document.UpdateView([&] { link = go(document.GetView()); });
     if (link) document.ReportHitInPopupText(*link, direction);
   });
+}
+
+int32_t GoToHit(ZWND window, std::optional<LinkOccurrence> (*go)(DocumentViewModel&, MoveDirection),
+                MoveDirection direction) {
+  return GoToHit(
+      window, [&](DocumentViewModel& view) { return go(view, direction); }, direction);
 }
 
 int32_t GoToLink(ZWND window, MoveDirection direction) {
@@ -122,7 +130,9 @@ int32_t Document_EndOfView(ZWND window, int32_t extend) {
 }
 
 int32_t Document_GotoRecordHit(ZWND window, uint32_t record, uint32_t hit) {
-  return Move(window, GoToRecordHit, record, hit);
+  return GoToHit(
+      window, [&](DocumentViewModel& view) { return GoToRecordHit(view, record, hit); },
+      MoveDirection::kForward);
 }
 
 int32_t Document_LastHit(ZWND window) {

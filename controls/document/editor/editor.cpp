@@ -65,7 +65,9 @@ void Editor::RunOrReleaseLocks(const std::function<void()>& work) {
 void Editor::RunWithRetries(const std::function<void()>& work) {
   const Selection selection = view_.GetSelection();
   const uint64_t edits = editCount_;
+  recordsToJoin_.clear();
   for (int attempt = 1;; ++attempt) {
+    joinCount_ = 0;
     progress_.BeginWork(DOCUMENT_WORK_CHANGING);
     commandStart_ = view_.GetSelection().start;
     try {
@@ -117,6 +119,12 @@ void Editor::RevertReplacement(const Position& anchor, const Position& caret) {
 
 void Editor::LockSelectedRecords() {
   store_.Lock(view_.GetSelection().start.record, view_.GetSelection().end.record);
+}
+
+void Editor::CheckRecordsToJoin(const tagTAVID& above, const tagTAVID& below) {
+  if (joinCount_ == recordsToJoin_.size()) recordsToJoin_.emplace_back(above, below);
+  if (recordsToJoin_[joinCount_++] != std::pair(above, below))
+    controls::Fail(ZRCTRL_REFUSED, msg::kChangedByOtherUser);
 }
 
 void Editor::SetRecord(uint32_t index, Record record) {

@@ -52,6 +52,10 @@ class Editor {
   void RunOrReleaseLocks(const std::function<void()>& work);
   bool IsRunning() const { return steps_.IsInCommand(); }
   void LockSelectedRecords();
+  // Call this before joining two adjacent records without a selection. If the command is tried again and
+  // other users have inserted a record between the two that the user saw, this throws. Otherwise, the command
+  // would delete the end of a record that wasn't on the screen.
+  void CheckRecordsToJoin(const tagTAVID& above, const tagTAVID& below);
 
   // Replaces text, and puts the caret after the new text. Undo moves the caret to `caretAfterUndo`, or by
   // default to the start of the replaced text. `headings` are the new heading texts of the first and the last
@@ -123,6 +127,10 @@ class Editor {
   uint32_t replacementCount_ = 0;
   uint32_t searchProgress_ = 0;
   tagDOCUMENTVIEWPOS* trackedPosition_ = nullptr;
+  // The records that the first attempt of the running command has joined, and how many pairs of them the
+  // current attempt has joined so far.
+  std::vector<std::pair<tagTAVID, tagTAVID>> recordsToJoin_;
+  size_t joinCount_ = 0;
   Position commandStart_;  // position of the caret, or start of the selection, when the command began
 };
 

@@ -146,6 +146,7 @@ void DeleteCharacter(Editor& editor, Position at) {
   if (next.offset == records.Text(at.record).Length()) {
     if (at.record + 1 >= records.Count()) Fail(ZRCTRL_NO_DATA, msg::kCannotJoinRecords);
     next = {at.record + 1};
+    editor.CheckRecordsToJoin(records.Text(at.record).id, records.Text(next.record).id);
   }
   const TextLocation place = records.Locate(at);
   const bool isInCell = place.cell;

@@ -218,6 +218,32 @@ TEST_F(WritingBackTest, FailedEditLoadsAllChangesAndKeepsTypedText) {
   EXPECT_THAT(GetVisibleTexts(), ElementsAre("one", "two pears", "and plums"));
 }
 
+// The command is tried again after it has loaded the new heading, which the user hasn't seen yet.
+TEST_F(WritingBackTest, BackspaceAndDeleteDontJoinRecordThatOthersHaveJustInserted) {
+  enum { kAbove, kBetween };
+  for (const bool forward : {false, true}) {
+    for (const int where : {kAbove, kBetween}) {
+      StartOver();
+      ShowRecords({"zero", "one", "two"});
+      Reopen();
+      GetVisibleTexts();
+      {
+        SampleInfobase theirs("sample.tav", SampleInfobase::Existing{});
+        theirs.InsertRecordAfter(where, "heading");
+        RequireSuccess(Tav_CommitA(theirs.infobase, nullptr, nullptr));
+      }
+      SetCaret(forward ? 1 : 2, forward ? 3 : 0);
+      PressAndReleaseKey(forward ? VK_DELETE : VK_BACK);
+      EXPECT_EQ(TakeEvents(DOCUMENT_EVENT_ERROR).size(), where == kBetween ? 1u : 0u);
+      EXPECT_EQ(Tav_IsModified(Sample().infobase) != 0, where == kAbove);
+      Save();
+      Reopen();
+      EXPECT_EQ(GetStoredTexts(), where == kAbove ? Texts({"zero|", "heading|", "onetwo|"})
+                                                  : Texts({"zero|", "one|", "heading|", "two|"}));
+    }
+  }
+}
+
 // The window hasn't loaded the deleted record yet. If it loaded the record now, it would show an error
 // message.
 TEST_F(WritingBackTest, FailedEditRemovesDeletedRecordFromWindow) {

@@ -92,8 +92,13 @@ TEST_F(Hits, CanBeInLinkTextAndInLinkContent) {
   EXPECT_THAT(Walk(Document_NextHit, Document_IsNextHit), ElementsAre("0:2", "0:13", "0:24", "0:35"));
   EXPECT_THAT(TakeEvents(DOCUMENT_EVENT_HITLINK), testing::SizeIs(2));
   EXPECT_THAT(Walk(Document_PrevHit, Document_IsPrevHit), ElementsAre("0:24", "0:13", "0:2"));
-  Document_GotoRecordHit(window_, 0, 3);
-  EXPECT_EQ(DescribeCaret(), "0:24");
+  TakeEvents(DOCUMENT_EVENT_HITLINK);
+  // The hits in popup texts come after all others.
+  for (const auto& [hit, caret] : {std::pair(3u, "0:24"), {4u, "0:2"}, {5u, "0:35"}, {6u, "0:0"}}) {
+    Document_GotoRecordHit(window_, 0, hit);
+    EXPECT_EQ(DescribeCaret(), caret);
+  }
+  EXPECT_THAT(TakeEvents(DOCUMENT_EVENT_HITLINK), testing::SizeIs(2));
 }
 
 TEST_F(Hits, NextHitIsSearchedFromVisibleText) {

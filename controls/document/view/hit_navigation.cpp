@@ -1,5 +1,6 @@
 #include "controls/document/view/hit_navigation.h"
 
+#include "common/record_text_iterator.h"
 #include "controls/document/view/strings.enu.h"
 #include "controls/document/view/text_coordinates.h"
 #include "controls/errors/exceptions_and_error_codes.h"
@@ -20,6 +21,14 @@ struct Hit {
   std::optional<LinkOccurrence> opener;
   bool isHidden = true;
 };
+
+// Returns the number of hits in the popup text of a link or note.
+uint32_t CountHits(const std::string& popupText) {
+  uint32_t marks = 0;  // one at the start of each hit, and one at its end
+  common::RecordTextIterator items({reinterpret_cast<const uint8_t*>(popupText.data()), popupText.size()});
+  for (common::SifItem item; items.Next(item);) marks += item.code == common::kSifHit;
+  return marks / 2;
+}
 
 std::vector<Hit> GetAllHits(DocumentViewModel& view, uint32_t index) {
   std::vector<Hit> hits;
@@ -276,11 +285,24 @@ bool HasNextOrPreviousHit(DocumentViewModel& view, MoveDirection direction) {
          FindNextHitInRecord(view, start, direction);
 }
 
-void GoToRecordHit(DocumentViewModel& view, uint32_t record, uint32_t hitNumber) {
+std::optional<LinkOccurrence> GoToRecordHit(DocumentViewModel& view, uint32_t record, uint32_t hitNumber) {
   record = std::min(record, view.Records().Count() - 1);
-  std::vector<Hit> hits = GetAllHits(view, record);
-  std::erase_if(hits, [](const Hit& hit) { return hit.stretch.from == hit.stretch.to; });
-  JumpTo(view, {record, hitNumber >= 1 && hitNumber <= hits.size() ? hits[hitNumber - 1].stretch.from : 0});
+  const std::vector<Hit> hits = GetAllHits(view, record);
+  uint32_t number = 0;
+  for (const Hit& hit : hits) {
+    if (hit.stretch.from == hit.stretch.to || ++number != hitNumber) continue;
+    JumpTo(view, {record, hit.stretch.from});
+    return std::nullopt;
+  }
+  for (const Hit& hit : hits) {
+    if (!hit.opener || hitNumber <= number) continue;
+    number += CountHits(hit.opener->link->content);
+    if (hitNumber > number) continue;
+    JumpTo(view, {record, hit.stretch.from});
+    return hit.opener;
+  }
+  JumpTo(view, {record});
+  return std::nullopt;
 }
 
 void GoToFirstOrLastPartition(DocumentViewModel& view, MoveDirection direction) {

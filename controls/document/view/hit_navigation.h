@@ -25,16 +25,16 @@ struct HitLocation {
 // selected.
 std::optional<HitLocation> FindCurrentHit(DocumentViewModel& view);
 
-// If the hit is in the popup text of a link or note, the following two functions return this link or note, so
+// If the hit is in the popup text of a link or note, the following functions return this link or note, so
 // that the caller can open it. `GoToFirstOrLastHit` moves the caret to the start of the first hit for
 // kForward, and to the end of the last hit for kBack. If the hit is in a popup text, the caret is always
 // placed before the link or note.
 std::optional<LinkOccurrence> GoToFirstOrLastHit(DocumentViewModel& view, MoveDirection direction);
 std::optional<LinkOccurrence> GoToNextOrPreviousHit(DocumentViewModel& view, MoveDirection direction);
 bool HasNextOrPreviousHit(DocumentViewModel& view, MoveDirection direction);
-// Moves the caret to a hit in a record. Hits are numbered from 1, not counting those in the popup text of
-// links and notes. If there is no such hit, moves to the start of the record.
-void GoToRecordHit(DocumentViewModel& view, uint32_t record, uint32_t hitNumber);
+// Moves the caret to a hit in a record. Hits are numbered from 1: first those in the text, and then those in
+// the popup texts of links and notes. If there is no such hit, moves to the start of the record.
+std::optional<LinkOccurrence> GoToRecordHit(DocumentViewModel& view, uint32_t record, uint32_t hitNumber);
 
 void GoToFirstOrLastPartition(DocumentViewModel& view, MoveDirection direction);
 void GoToNextOrPreviousPartition(DocumentViewModel& view, MoveDirection direction);

@@ -83,6 +83,10 @@ class ItemCommit {
     if constexpr (HasHits<Item>) {
       if (CommitRecords(item, status)) return;
     }
+    // A file without a master has nothing to hide, and would keep each deletion marker forever. Only those of
+    // fields and resources are stored: they show a reader's notes file which items its master has ever had.
+    if (isBase_ && !std::is_base_of_v<CBNameID, Item> && IsDeletionMarker(status))
+      return PhysicalRemove(target_, item, trees);
     if constexpr (HasVersion<Item>)
       if (!target_.IsMemory())
         item.version = static_cast<const CPageFileTransaction&>(target_).GetNextVersion();

@@ -13,6 +13,7 @@
 #include "platform/code_page.h"
 #include "platform/file_replacement.h"
 #include "platform/path.h"
+#include "uikit/base/obj.h"
 
 namespace framework {
 namespace {
@@ -302,13 +303,29 @@ class OptimizeStep : InfobaseStep {
     InfobasePtr infobase = Open(path);
     platform::FileReplacement copy;
     BeginReplacement(copy, path);
-    const bool isChanged = Copy(infobase.get(), copy.GetPath());
+    const bool isChanged = Copy(infobase.get(), copy.GetPath()) ||
+                           CountPictures(Open(copy.GetPath()).get()) < CountPictures(infobase.get());
     infobase.reset();
     if (!isChanged && std::filesystem::file_size(copy.GetPath()) >= guard.GetSize()) {
       FltLogMessage(msg::kNotSmaller);
       return;
     }
     CheckFile(copy.Commit(guard), path);
+  }
+
+  // The copy lacks pictures from documents that were deleted. It must replace the original even if it isn't
+  // smaller, because these documents may have been confidential.
+  static uint32_t CountPictures(tagTAV* infobase) {
+    uint32_t count = 0;
+    for (const char* const className : {kHandlerObjectsClass, "Ole"}) {
+      tagTAVITERATOR* names = nullptr;
+      if (Tav_CreateObjectIteratorA(infobase, className, "*", &names) != TAV_OK) continue;
+      char name[TAV_PATH_SIZE];
+      for (int32_t result = Tav_FirstA(names, 0, name); result == TAV_OK; result = Tav_NextA(names, 0, name))
+        ++count;
+      Tav_DestroyIterator(names);
+    }
+    return count;
   }
 
   // Creates an optimized copy. Returns whether the user has asked for a different compression or protection.

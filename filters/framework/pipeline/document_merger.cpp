@@ -22,9 +22,19 @@ bool DefinesFormat(const flt::Code& code) {
          (definition.paraFormat && definition.paraFormat->mask != 0);
 }
 
-// Returns the names of all link destinations in the text of an infobase, in lowercase. Leaves out names to
-// which only links refer.
-std::set<std::string> ListDestinationsInText(tagTAV* infobase) {
+// The manager's functions for one type of named position.
+struct PositionKind {
+  decltype(&Tav_CreateDestinationIteratorA) createIterator;
+  decltype(&Tav_GetDestinationIDA) getId;
+  decltype(&Tav_FindDestination) find;
+};
+constexpr PositionKind kDestinations{Tav_CreateDestinationIteratorA, Tav_GetDestinationIDA,
+                                     Tav_FindDestination};
+constexpr PositionKind kBookmarks{Tav_CreateBookmarkIteratorA, Tav_GetBookmarkIDA, Tav_FindBookmark};
+
+// Returns the names of all link destinations or bookmarks in the text of an infobase, in lowercase. Leaves
+// out names whose text was deleted, and names to which only links refer.
+std::set<std::string> ListNamesInText(tagTAV* infobase, const PositionKind& kind) {
   constexpr const char* kAllRecords = "[Include:[universe] [fulltext]]";
   std::set<std::string> found;
   tagTAVPAGE* page = nullptr;
@@ -32,15 +42,14 @@ std::set<std::string> ListDestinationsInText(tagTAV* infobase) {
   if (Tav_CreateBinderA(infobase, nullptr, 1, &kAllRecords, &page, &binder) != TAV_OK) return found;
   const std::unique_ptr<tagTAVBINDER, decltype(&Tav_DestroyBinder)> binderOwner(binder, Tav_DestroyBinder);
   tagTAVITERATOR* names = nullptr;
-  if (Tav_CreateDestinationIteratorA(infobase, "*", &names) != TAV_OK) return found;
+  if (kind.createIterator(infobase, "*", &names) != TAV_OK) return found;
   const std::unique_ptr<tagTAVITERATOR, decltype(&Tav_DestroyIterator)> owner(names, Tav_DestroyIterator);
   char name[TAV_PATH_SIZE];
   for (int32_t result = Tav_FirstA(names, 0, name); result == TAV_OK; result = Tav_NextA(names, 0, name)) {
     tagTAVID id;
     uint32_t index = 0;
     int32_t isMissing = 0;
-    if (Tav_GetDestinationIDA(infobase, name, &id) == TAV_OK &&
-        Tav_FindDestination(page, &id, &index, &isMissing) == TAV_OK)
+    if (kind.getId(infobase, name, &id) == TAV_OK && kind.find(page, &id, &index, &isMissing) == TAV_OK)
       found.insert(ToLower(name));
   }
   return found;
@@ -58,7 +67,7 @@ tagTAV* DocumentMerger::GetTargetInfobase() const {
   return next_(TF_GET_BUILD_TO_TAV, &infobase) == 0 ? infobase : nullptr;
 }
 
-void DocumentMerger::UseInfobaseLevels() {
+void DocumentMerger::UseInfobaseLevels(size_t skippedCount) {
   constexpr tagTAVID kNormal{};
   tagTAV* const infobase = GetTargetInfobase();
   if (!infobase) return;
@@ -67,6 +76,7 @@ void DocumentMerger::UseInfobaseLevels() {
   for (uint32_t depth = 1; Tav_GetLevelByDepth(infobase, depth, &level) == TAV_OK && level != kNormal;
        ++depth)
     if (Tav_GetLevelNameA(infobase, &level, name) == TAV_OK) levels_.push_back({name});
+  skippedLevelCount_ = std::min(skippedCount, levels_.size());
 }
 
 void DocumentMerger::BeginSource(bool isDocument) {
@@ -103,6 +113,8 @@ int32_t DocumentMerger::WriteCode(const flt::Code& code) {
       return AddDestination(code);
     case TF_JUMP_LINK:
       return WriteJump(code);
+    case TF_BOOKMARK:
+      return AddBookmark(code);
     case TF_DEFINE_BRIXA_OBJECT:
       return DefineObject(code);
     case TF_HEADER:
@@ -131,27 +143,58 @@ int32_t DocumentMerger::WriteCode(const flt::Code& code) {
 int32_t DocumentMerger::DefineLevel(const flt::Code& code) {
   const std::string_view name = code.Name();
   if (IsNormalLevel(name)) return next_(code);
-  auto level = Find(name);
   if (code.code == TF_ADD_LEVEL) source_.mergesLevels = false;
-  if (source_.mergesLevels && level == levels_.end() && !FindMappedLevel(name)) {
-    const size_t next = source_.lastLevel.empty() ? 0 : Find(source_.lastLevel) - levels_.begin() + 1;
-    if (next < previousLevelCount_)
-      source_.mappedLevels.emplace(ToLower(name), MappedLevel{levels_[next].name});
-  }
-  if (MappedLevel* const mappedLevel = FindMappedLevel(name)) {
-    source_.lastLevel = mappedLevel->name;
+  if (source_.mergesLevels) MapLevel(name);
+  MappedLevel* const mappedLevel = FindMappedLevel(name);
+  source_.lastLevel = mappedLevel ? mappedLevel->name : name;
+  if (mappedLevel && !mappedLevel->isNew) {
     if (!DefinesFormat(code)) return 0;
     mappedLevel->hasStyle = true;
     return next_(TF_DEFINE_PARA_STYLE, code.data, code.number);
   }
-  source_.lastLevel = name;
-  if (level == levels_.end()) level = levels_.insert(level, {std::string(name)});
+  auto level = Find(source_.lastLevel);
+  if (level == levels_.end()) level = levels_.insert(level, {source_.lastLevel});
   if (DefinesFormat(code)) {
     const bool hasEarlierFormat = level->formatSource != 0 && level->formatSource != sourceCount_;
     if (hasEarlierFormat && source_.documentNumber != 0) return TFERR_KEPT;
     level->formatSource = sourceCount_;
   }
-  return next_(code);
+  return mappedLevel ? next_(code.code, mappedLevel->name.c_str(), code.number) : next_(code);
+}
+
+// Determines which existing level is used for a level of the document, if the infobase has no level with the
+// same name.
+//
+// If there are skipped levels, the infobase usually has levels with the same names, such as "Heading 1". They
+// are used only if they are below the skipped levels and below the document's previous level. If the infobase
+// has no level that is low enough, a new one is created, with another name.
+void DocumentMerger::MapLevel(std::string_view name) {
+  const std::string key = ToLower(name);
+  if (source_.mappedLevels.contains(key) || source_.keptLevels.contains(key)) return;
+  const auto level = Find(name);
+  const size_t next =
+      source_.lastLevel.empty() ? skippedLevelCount_ : Find(source_.lastLevel) - levels_.begin() + 1;
+  const bool isTooHigh = skippedLevelCount_ > 0 && level < levels_.begin() + static_cast<ptrdiff_t>(next);
+  if ((level == levels_.end() || isTooHigh) && next < previousLevelCount_)
+    source_.mappedLevels.emplace(key, MappedLevel{levels_[next].name});
+  else if (isTooHigh)
+    source_.mappedLevels.emplace(key, MappedLevel{.name = FindFreeLevelName(name), .isNew = true});
+  else if (skippedLevelCount_ > 0)
+    source_.keptLevels.insert(key);
+}
+
+// Returns a new name for a level whose name is already in use, such as "Heading 3" for "Heading 1".
+std::string DocumentMerger::FindFreeLevelName(std::string_view name) {
+  constexpr size_t kMaxDigits = 4;
+  const size_t digits = name.size() - (name.find_last_not_of("0123456789") + 1);
+  const bool hasNumber = digits > 0 && digits <= kMaxDigits;
+  size_t number = hasNumber ? std::stoul(std::string(name.substr(name.size() - digits))) + 1 : 2;
+  const auto makeName = [&] {
+    return hasNumber ? std::string(name.substr(0, name.size() - digits)) + std::to_string(number)
+                     : AppendNumber(name, number);
+  };
+  while (Find(makeName()) != levels_.end()) ++number;
+  return makeName();
 }
 
 int32_t DocumentMerger::ApplyLevel(const flt::Code& code) {
@@ -172,11 +215,25 @@ int32_t DocumentMerger::ApplyLevel(const flt::Code& code) {
 // that level is used instead.
 int32_t DocumentMerger::RenameLevel(const flt::Code& code) {
   if (const MappedLevel* const mappedLevel = FindMappedLevel(code.Name())) {
+    if (mappedLevel->isNew) {
+      auto renamed = source_.mappedLevels.extract(ToLower(code.Name()));
+      renamed.key() = ToLower(code.SecondName());
+      source_.mappedLevels.insert(std::move(renamed));
+      return 0;
+    }
     source_.mappedLevels.emplace(ToLower(code.SecondName()), MappedLevel{mappedLevel->name, true});
     return Remove({TF_REMOVE_LEVEL, code.data});
   }
   const auto level = Find(code.Name()), levelWithNewName = Find(code.SecondName());
   if (level == levels_.end()) return next_(code);
+  source_.keptLevels.erase(ToLower(code.Name()));
+  if (source_.mergesLevels &&
+      levelWithNewName < levels_.begin() + static_cast<ptrdiff_t>(skippedLevelCount_)) {
+    const std::string oldName = std::exchange(level->name, FindFreeLevelName(code.SecondName()));
+    source_.mappedLevels.emplace(ToLower(code.SecondName()), MappedLevel{.name = level->name, .isNew = true});
+    return next_(code.code, oldName.c_str(), level->name.c_str());
+  }
+  if (skippedLevelCount_ > 0) source_.keptLevels.insert(ToLower(code.SecondName()));
   // If a level with the new name already exists, remove the old one. Levels from earlier sources are not
   // removed, because they may already have headings.
   if (!IsFromEarlierSource(level) && levelWithNewName != levels_.end() && levelWithNewName != level)
@@ -186,8 +243,13 @@ int32_t DocumentMerger::RenameLevel(const flt::Code& code) {
 }
 
 int32_t DocumentMerger::Remove(const flt::Code& code) {
-  if (const auto mapped = source_.mappedLevels.extract(ToLower(code.Name())))
-    return mapped.mapped().hasStyle ? next_(TF_REMOVE_PARA_STYLE, code.data) : 0;
+  if (const auto mapped = source_.mappedLevels.extract(ToLower(code.Name()))) {
+    if (!mapped.mapped().isNew) return mapped.mapped().hasStyle ? next_(TF_REMOVE_PARA_STYLE, code.data) : 0;
+    const std::string name = mapped.mapped().name;
+    if (const auto level = Find(name); level != levels_.end()) levels_.erase(level);
+    return next_(TF_REMOVE_LEVEL, name.c_str());
+  }
+  source_.keptLevels.erase(ToLower(code.Name()));
   const auto level = Find(code.Name());
   if (level == levels_.end()) return next_(code);
   // Readers remove the levels that a document defines but doesn't use. Keep levels from earlier sources,
@@ -220,6 +282,32 @@ int32_t DocumentMerger::WriteJump(const flt::Code& code) {
   FLTJUMPLINK changedLink = *link;
   changedLink.destination = destination.c_str();
   return next_(code.code, &changedLink, destination == link->destination ? code.number : 0);
+}
+
+// Writes a bookmark. If earlier text has a bookmark with this name, appends a number. In a build from flat
+// files, all files use the same names, because they may be parts of a single document.
+int32_t DocumentMerger::AddBookmark(const flt::Code& code) {
+  if (!code.data) return next_(code);
+  const std::string name(code.Name());
+  const auto [entry, isNew] = source_.bookmarks.try_emplace(ToLower(name), name);
+  std::string& newName = entry->second;
+  if (isNew && (hasText_ || source_.infobase))
+    for (size_t number = 2; IsBookmarkInEarlierText(ToLower(newName)); ++number)
+      newName = AppendNumber(name, number);
+  bookmarks_.insert(ToLower(newName));
+  return next_(code.code, newName.c_str(), newName == name ? code.number : 0);
+}
+
+bool DocumentMerger::IsBookmarkInEarlierText(const std::string& name) {
+  if (bookmarks_.contains(name)) return true;
+  if (hasText_ && !hasExistingBookmarks_) {
+    tagTAV* const infobase = GetTargetInfobase();
+    tagTAVID id;
+    if (!infobase || Tav_GetBookmarkIDA(infobase, name.c_str(), &id) != TAV_OK) return false;
+    bookmarks_.merge(ListNamesInText(infobase, kBookmarks));
+    hasExistingBookmarks_ = true;
+  }
+  return bookmarks_.contains(name);
 }
 
 int32_t DocumentMerger::DefineObject(const flt::Code& code) {
@@ -266,14 +354,15 @@ bool DocumentMerger::IsDestinationInEarlierText(const std::string& name) {
     tagTAVID id;
     // Listing all destinations can take long in a large infobase, so wait until one has this name.
     if (!infobase || Tav_GetDestinationIDA(infobase, name.c_str(), &id) != TAV_OK) return false;
-    existingDestinations_ = ListDestinationsInText(infobase);
+    existingDestinations_ = ListNamesInText(infobase, kDestinations);
   }
   return existingDestinations_ && existingDestinations_->contains(name);
 }
 
 bool DocumentMerger::IsDestinationInSourceInfobase(const std::string& name) {
   if (!source_.infobase) return false;
-  if (!source_.infobaseDestinations) source_.infobaseDestinations = ListDestinationsInText(source_.infobase);
+  if (!source_.infobaseDestinations)
+    source_.infobaseDestinations = ListNamesInText(source_.infobase, kDestinations);
   return source_.infobaseDestinations->contains(name);
 }
 

@@ -14,7 +14,8 @@
 // The title, the author and the page headers of later documents are left out, because they describe only a
 // part of the result. Several documents or infobases may have link destinations with the same names, for
 // example if they are based on the same template. Links within a document still lead to the destinations in
-// this document.
+// this document. Bookmarks with the same name are kept apart, too, because a bookmark can lead to only one
+// position.
 #pragma once
 
 #include <map>
@@ -38,8 +39,9 @@ class DocumentMerger {
   // kept apart from those of the sources.
   void KeepExistingText() { hasText_ = true; }
   // Loads the existing levels of the infobase that is being written, as if an earlier source had defined
-  // them.
-  void UseInfobaseLevels();
+  // them. The document's headings don't get the first `skippedCount` levels, because the document becomes
+  // part of a chapter with such a level.
+  void UseInfobaseLevels(size_t skippedCount);
   // Must be called before each source. `isDocument` is true for office documents and web pages. Their filters
   // have the option "MergeLevels".
   void BeginSource(bool isDocument);
@@ -58,6 +60,8 @@ class DocumentMerger {
     std::string name;
     // Whether a paragraph style with the new level's name preserves the look of the headings
     bool hasStyle = false;
+    // Whether the level was created for this source, with another name than in the source
+    bool isNew = false;
   };
   struct Source {
     // Authors of flat files can link to destinations in other sources.
@@ -66,6 +70,8 @@ class DocumentMerger {
     bool isLaterDocument = false, mergesLevels = false;
     // The levels of this source that are replaced by existing ones. The keys are in lowercase.
     std::map<std::string, MappedLevel> mappedLevels;
+    // If there are skipped levels, the levels of this source that keep their names, in lowercase
+    std::set<std::string> keptLevels;
     std::string lastLevel;       // name (in the output) of the level that was defined last
     size_t documentNumber = 0;   // number of this document, counted from 1; 0 if the source isn't a document
     tagTAV* infobase = nullptr;  // the infobase that is being read; null for other sources
@@ -75,6 +81,9 @@ class DocumentMerger {
     std::map<std::string, size_t> destinationNumbers;
     // The destinations in the text of `infobase`. Empty until they are needed.
     std::optional<std::set<std::string>> infobaseDestinations;
+    // The names of this source's bookmarks. The keys are the names in the source in lowercase, and the values
+    // are the names in the output.
+    std::map<std::string, std::string> bookmarks;
   };
 
   static int32_t Write(void* context, TFCODE code, const void* data, uintptr_t number);
@@ -90,15 +99,19 @@ class DocumentMerger {
   }
   int32_t AddDestination(const flt::Code& code);
   int32_t WriteJump(const flt::Code& code);
+  int32_t AddBookmark(const flt::Code& code);
   int32_t DefineObject(const flt::Code& code);
   std::string MakeUniqueDestinationName(std::string_view name);
   bool BelongsToEarlierText(const std::string& name);
   bool IsDestinationInEarlierText(const std::string& name);
   bool IsDestinationInSourceInfobase(const std::string& name);
+  bool IsBookmarkInEarlierText(const std::string& name);
   // Returns the infobase that is being written, or null if the output isn't an infobase.
   tagTAV* GetTargetInfobase() const;
 
   bool IsNormalLevel(std::string_view name);
+  void MapLevel(std::string_view name);
+  std::string FindFreeLevelName(std::string_view name);
   std::vector<Level>::iterator Find(std::string_view name);
   bool IsFromEarlierSource(std::vector<Level>::const_iterator level) const;
   MappedLevel* FindMappedLevel(std::string_view name);
@@ -107,6 +120,7 @@ class DocumentMerger {
   std::optional<std::string> normalLevel_;  // name of the output's level for ordinary text
   std::vector<Level> levels_;               // all levels of the output, from the highest to the lowest
   size_t previousLevelCount_ = 0;           // the number of levels before the current source began
+  size_t skippedLevelCount_ = 0;            // see `UseInfobaseLevels`
   bool isFirst_ = true;
   // Whether the current source or a file that it includes has sent records or headings.
   bool hasRecords_ = false, hasHeadings_ = false;
@@ -116,6 +130,10 @@ class DocumentMerger {
   // names of destinations in this class are in lowercase.
   std::set<std::string> destinations_;
   std::optional<std::set<std::string>> existingDestinations_;
+  // The names of the bookmarks in all sources, in lowercase. If `hasExistingBookmarks_` is true, also those
+  // in the text that existed before the import.
+  std::set<std::string> bookmarks_;
+  bool hasExistingBookmarks_ = false;
   Source source_;
 };
 

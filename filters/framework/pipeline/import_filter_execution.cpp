@@ -253,7 +253,8 @@ int32_t TavFlt_ImportFileA(tagFLTSESSION* session, const char* name, const char*
     const bool hasText = own.parseDepth < 0 && flt::FltOptGetInt(own.toOptions, "HasText", 0) != 0;
     if (hasText) {
       own.sourceMerger.emplace(own.openElements.GetSink()).KeepExistingText();
-      if (flt::FltOptGetInt(own.toOptions, "JoinLevels", 0) != 0) own.sourceMerger->UseInfobaseLevels();
+      if (const int32_t first = flt::FltOptGetInt(own.toOptions, "JoinLevels", 0); first > 0)
+        own.sourceMerger->UseInfobaseLevels(static_cast<size_t>(first - 1));
     }
     tagFLTLINK* link = nullptr;
     int32_t result = TavFlt_LoadFromFilterA(session, name, nullptr, &link);

@@ -261,8 +261,21 @@ TEST_F(StepsTest, OptimizeInPlaceReplacesFileOnlyIfSmaller) {
   EXPECT_THAT(log_, testing::Not(
                         Contains(testing::Pair(FLTLOG_NOTICE, HasSubstr(GetMessageText(msg::kNotSmaller))))));
 
+  // A picture from a deleted document must not remain, even if the copy isn't smaller without it.
   tagTAV* infobase;
   tagTAVID id;
+  tagTAVOBJECT* picture;
+  ASSERT_EQ(Tav_OpenInfobaseA(manager_, "b.tav", nullptr, &infobase), 0);
+  const char* const name = "_0cc175b9-c0f1-b6a8-31c3-99e269772661";
+  ASSERT_EQ(Tav_CreateObjectA(infobase, "Brixa Objects", name, TAVOBJECT_WRITE, nullptr, &id, &picture), 0);
+  ASSERT_EQ(Tav_CloseObject(picture), 0);
+  ASSERT_EQ(Tav_CommitA(infobase, nullptr, nullptr), 0);
+  Tav_CloseInfobase(infobase);
+  EXPECT_EQ(RunStep("Optimize", nullptr, {{"b.tav"}}), 0);
+  ASSERT_EQ(Tav_OpenInfobaseA(manager_, "b.tav", nullptr, &infobase), 0);
+  EXPECT_EQ(Tav_GetObjectIDA(infobase, "Brixa Objects", name, &id), TAV_NOT_FOUND);
+  Tav_CloseInfobase(infobase);
+
   ASSERT_EQ(Tav_OpenInfobaseA(manager_, "a.tav", nullptr, &infobase), 0);
   for (int group = 0; group < 3000; ++group)
     ASSERT_EQ(Tav_AddGroupA(infobase, ("Group " + std::to_string(group)).c_str(), nullptr, &id), 0);

@@ -159,8 +159,21 @@ bool SaveNamedPopup(tagPOPUP& popup) {
          Brevio_Fail(msg::kCannotSaveNamedPopup, {std::string(uikit::Brevio_GetError())});
 }
 
+// Saves the caption and the size of the window. The changed records are already in the infobase.
 bool SaveEndNote(tagPOPUP& popup) {
-  return ReplaceLink(popup, {}) == ZRCTRL_OK;
+  const bool isSizeChanged = popup.anchor && Wnd_GetClientRect(popup.window).Size() != popup.openedSize;
+  if (!popup.isCaptionChanged && !isSizeChanged) return true;
+  const int32_t code = ReplaceLink(popup, {});
+  if (code != ZRCTRL_NO_DATA || popup.isCaptionChanged) return code == ZRCTRL_OK;
+  // The end note contains the record with its own link, and the user has deleted the link there.
+  uikit::Brevio_SetError({});
+  return true;
+}
+
+bool UndoChangesInEndNote(const tagPOPUP& popup) {
+  while (Document_CanUndo(popup.document))
+    if (!CheckControlResult(Document_UndoCommand(popup.document))) return false;
+  return TavView_StoreTypedText(popup.document);
 }
 
 }  // namespace
@@ -184,15 +197,17 @@ bool CanClose(tagPOPUP& popup) {
     Dlg_MessageBox(popup.window, uikit::Brevio_GetError(), kind, kIconWarning);
     return false;
   };
-  // The records in an end note are edited directly, so changes to them are saved first, without asking.
+  // The records in an end note are edited directly, so changes to them are stored before the user is asked.
   const bool isEndNote = popup.kind == kEndNotePopup;
   if (isEndNote && !TavView_StoreTypedText(popup.document)) return *uikit::Brevio_GetError() && refuse();
-  if (!popup.isCaptionChanged && (isEndNote || !IsTextChanged(popup))) return true;
+  const bool isTextChanged = isEndNote ? Document_CanUndo(popup.document) != 0 : IsTextChanged(popup);
+  if (!popup.isCaptionChanged && !isTextChanged) return true;
 
   const std::string question =
       uikit::FormatResourceString(msg::kSaveChanges, {popup.caption.empty() ? kind : popup.caption});
   const int answer = Dlg_MessageBox(popup.window, question, kind, kBoxYesNoCancel | kIconWarning);
-  if (answer != kIdYes) return answer == kIdNo;
+  if (answer == kIdNo) return !isEndNote || UndoChangesInEndNote(popup) || refuse();
+  if (answer != kIdYes) return false;
   const auto save = isEndNote ? SaveEndNote : popup.kind == kNamedPopup ? SaveNamedPopup : SavePopup;
   return save(popup) || (*uikit::Brevio_GetError() && refuse());
 }

@@ -153,7 +153,10 @@ bool CreateWindows(const Popup& popup, ZWND owner, bool readOnly) {
   Document_SetMargin(document, kPopupMargin);
   popup->isReadOnly = readOnly;
   Popup_UpdateReadOnlyState(popup->view);
-  Document_SetUndoLevels(document, static_cast<uint32_t>(TavView_GetUndoLevels(popup->view)));
+  // If the user doesn't want to keep the changes in an end note, all of them are undone.
+  Document_SetUndoLevels(document, popup->kind == kEndNotePopup
+                                       ? UINT32_MAX
+                                       : static_cast<uint32_t>(TavView_GetUndoLevels(popup->view)));
   return document != nullptr;
 }
 

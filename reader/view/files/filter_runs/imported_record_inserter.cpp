@@ -1,5 +1,7 @@
 #include "reader/view/files/filter_runs/imported_record_inserter.h"
 
+#include <algorithm>
+
 #include "manager/infobase_rollback_api.h"
 #include "reader/view/files/filter_runs/filter_smart_pointers.h"
 #include "reader/view/files/filter_runs/strings.enu.h"
@@ -30,51 +32,114 @@ uint32_t CountRecords(tagTAVPAGE* page) {
   return Tav_GetCount(page, &count) == 0 ? count.partition : 0;
 }
 
-// Returns whether the first record on the page contains text or a picture. A new infobase has a single empty
-// record.
-bool IsFirstRecordFilled(tagTAVPAGE* page) {
-  const auto noteContent = [](void* context, uint32_t token, uintptr_t, uintptr_t) {
-    *static_cast<bool*>(context) |= token == TXR_TEXT || token == TXR_PICTURE;
+struct RecordSummary {
+  bool hasContent = false;  // contains text or a picture
+  tagTAVID level{};         // the level if the record is a heading
+};
+
+RecordSummary ReadRecord(tagTAVPAGE* page, uint32_t index) {
+  const auto summarize = [](void* context, uint32_t token, uintptr_t a, uintptr_t) {
+    auto& record = *static_cast<RecordSummary*>(context);
+    record.hasContent |= token == TXR_TEXT || token == TXR_PICTURE;
+    if (token == TXR_LEVEL_ID) record.level = *reinterpret_cast<const tagTAVID*>(a);
     return 1;
   };
-  bool isFilled = false;
-  return Tav_ReadPageRecordsA(page, 0, 1, noteContent, &isFilled) == 0 && isFilled;
+  RecordSummary record;
+  Tav_ReadPageRecordsA(page, index, 1, summarize, &record);
+  return record;
 }
 
-// Returns whether the text after the record `before` still belongs to the same chapter. This is the case if
-// the next heading is below the highest level. The imported document must not start a new chapter there,
-// because the next heading would become part of the new chapter.
-bool IsInsideChapter(tagTAV* infobase, const std::optional<tagTAVID>& before) {
-  constexpr const char* kAllHeadings = "[include:[toc,65535][heading]]";
-  tagTAVPAGE* headings = nullptr;
-  tagTAVBINDER* binder = nullptr;
-  if (Tav_CreateBinderA(infobase, nullptr, 1, &kAllHeadings, &headings, &binder) != 0) return true;
-  const std::unique_ptr<tagTAVBINDER, decltype(&Tav_DestroyBinder)> owner(binder, Tav_DestroyBinder);
-  uint32_t next = 0, depth = 0;
+// Returns the depth of a heading's level, counted from 1, or 0 for other records.
+uint32_t GetDepth(tagTAV* infobase, const RecordSummary& record) {
+  uint32_t depth = 0;
+  return !IsNone(record.level) && Tav_GetLevelDepth(infobase, &record.level, &depth) == 0 ? depth : 0;
+}
+
+// A view of the infobase that doesn't depend on what the document window shows.
+class TemporaryPage {
+ public:
+  TemporaryPage(tagTAV* infobase, const char* description) {
+    if (Tav_CreateBinderA(infobase, nullptr, 1, &description, &page_, &binder_) != 0) page_ = nullptr;
+  }
+  ~TemporaryPage() {
+    if (binder_) Tav_DestroyBinder(binder_);
+  }
+  TemporaryPage(const TemporaryPage&) = delete;
+  TemporaryPage& operator=(const TemporaryPage&) = delete;
+
+  tagTAVPAGE* Get() const { return page_; }
+
+ private:
+  tagTAVPAGE* page_ = nullptr;
+  tagTAVBINDER* binder_ = nullptr;
+};
+
+// Returns the depth of the next heading after the record `before`, or 0 if there is none. Returns nothing if
+// it can't be determined.
+std::optional<uint32_t> FindNextHeadingDepth(tagTAV* infobase, const std::optional<tagTAVID>& before) {
+  const TemporaryPage headings(infobase, "[include:[toc,65535][heading]]");
+  uint32_t next = 0;
   int32_t side = 1;
-  if (before && Tav_FindRecordByID(headings, &*before, &next, &side) != 0) return true;
+  if (!headings.Get() || (before && Tav_FindRecordByID(headings.Get(), &*before, &next, &side) != 0))
+    return std::nullopt;
   if (side <= 0) ++next;
-  tagTAVID level{};
-  const auto takeLevel = [](void* context, uint32_t token, uintptr_t a, uintptr_t) {
-    if (token == TXR_LEVEL_ID) *static_cast<tagTAVID*>(context) = *reinterpret_cast<const tagTAVID*>(a);
-    return 1;
-  };
   tagTAVCOUNT count{sizeof count};
-  if (Tav_GetCount(headings, &count) != 0 || next >= count.view) return false;
-  Tav_ReadPageRecordsA(headings, next, 1, takeLevel, &level);
-  return Tav_GetLevelDepth(infobase, &level, &depth) != 0 || depth > 1;
+  if (Tav_GetCount(headings.Get(), &count) != 0 || next >= count.view) return 0;
+  const uint32_t depth = GetDepth(infobase, ReadRecord(headings.Get(), next));
+  return depth > 0 ? std::optional(depth) : std::nullopt;
 }
 
-// Returns the options for importing into an infobase, which depend on what it already contains.
-std::string GetImportOptions(tagTAVPAGE* page, const std::optional<tagTAVID>& before) {
+// Returns the depth of the heading directly above the imported document, or 0 if there is other text in
+// between. Empty records don't count, because users often press Enter before they import something.
+uint32_t FindHeadingDepthAbove(tagTAV* infobase, const std::optional<tagTAVID>& before) {
+  if (!before) return 0;
+  const TemporaryPage records(infobase, "[include:[universe][fulltext]]");
+  uint32_t index = 0;
+  int32_t isMissing = 0;
+  if (!records.Get() || Tav_FindRecordByID(records.Get(), &*before, &index, &isMissing) != 0 || isMissing)
+    return 0;
+  RecordSummary record = ReadRecord(records.Get(), index);
+  while (!record.hasContent && index > 0) record = ReadRecord(records.Get(), --index);
+  return record.hasContent ? GetDepth(infobase, record) : 0;
+}
+
+// Where the headings of the last imported document were inserted. If the next document is inserted directly
+// after it, its headings get the same levels.
+struct LastImport {
+  tagTAVID infobase{};
+  tagTAVID lastRecord{};
+  uint32_t headingDepth = 0;
+};
+LastImport& GetLastImport() {
+  static LastImport last;
+  return last;
+}
+
+// Returns the depth of the heading to which the imported document belongs, or 0 if it doesn't belong to one.
+uint32_t FindOwnHeadingDepth(tagTAV* infobase, const std::optional<tagTAVID>& before) {
+  const LastImport& last = GetLastImport();
+  tagTAVID id{};
+  const bool isNextImport =
+      before && *before == last.lastRecord && Tav_GetID(infobase, &id) == 0 && id == last.infobase;
+  return isNextImport ? last.headingDepth : FindHeadingDepthAbove(infobase, before);
+}
+
+// Returns the options for importing into an infobase, which depend on what it already contains. If
+// `headingDepth` isn't 0, the document belongs to a heading with this depth, so its own headings get the
+// levels below.
+//
+// If the text after the record `before` still belongs to the same chapter, the imported document must not
+// start a new chapter on the same level. The next heading would become part of the new chapter.
+std::string GetImportOptions(tagTAVPAGE* page, const std::optional<tagTAVID>& before, uint32_t headingDepth) {
   const uint32_t records = CountRecords(page);
-  if (records == 0 || (records == 1 && !IsFirstRecordFilled(page))) return {};
+  if (records == 0 || (records == 1 && !ReadRecord(page, 0).hasContent)) return {};
   // The first document that is imported into a new infobase determines the formats of its levels, even if the
   // user has already written a few words.
-  if (records == 1) return "{Options:HasText=1}";
-  return IsInsideChapter(Tav_GetBinderPageTav(page), before)
-             ? "{Options:HasText=1;KeepLevels=1}"
-             : "{Options:HasText=1;KeepLevels=1;JoinLevels=1}";
+  const std::string start = records == 1 ? "{Options:HasText=1" : "{Options:HasText=1;KeepLevels=1";
+  const std::optional<uint32_t> nextDepth = FindNextHeadingDepth(Tav_GetBinderPageTav(page), before);
+  const uint32_t firstDepth = std::max(headingDepth + 1, nextDepth.value_or(0));
+  const bool joinsLevels = headingDepth > 0 || (records > 1 && nextDepth && firstDepth == 1);
+  return start + (joinsLevels ? ";JoinLevels=" + std::to_string(firstDepth) : "") + "}";
 }
 
 struct Target {
@@ -150,7 +215,8 @@ ImportedRecordInserter ImportRecords(tagTOOLSESSION* tools, ZWND document,
   const EventSuspender suspender(Tav_GetBinderPageTav(page));
   Target target{page, RecordAtCaret(document)};
   tagTAV* const infobase = Tav_GetBinderPageTav(page);
-  const std::string options = GetImportOptions(page, target.before);
+  const uint32_t headingDepth = FindOwnHeadingDepth(infobase, target.before);
+  const std::string options = GetImportOptions(page, target.before, headingDepth);
   const bool wasSaved = !Tav_IsModified(infobase);
   Run(tools, options.c_str(), infobase, readRecords, &target);
   if (!target.record) {
@@ -170,6 +236,10 @@ ImportedRecordInserter ImportRecords(tagTOOLSESSION* tools, ZWND document,
   const bool hasArrived = isStored && target.hasContent;
   if (target.failure && hasArrived)
     *target.failure += std::string("\n\n") + uikit::FastString(msg::kRemainsAreStored);
+  if (hasArrived) {
+    GetLastImport() = {.lastRecord = last, .headingDepth = headingDepth};
+    Tav_GetID(infobase, &GetLastImport().infobase);
+  }
   return {target.failure, target.before, hasArrived ? std::optional(last) : std::nullopt};
 }
 

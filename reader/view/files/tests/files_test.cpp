@@ -110,6 +110,24 @@ class Files : public DeskTest {
     Command(command);
   }
 
+  // Returns the levels of all headings above the record and of the record itself, such as "Part/Chapter/".
+  std::string GetLevelPath(uint32_t record) {
+    tagTAVID id;
+    std::string path;
+    tagTAVPAGE* const page = Document_GetBinderPage(view_->document);
+    Tav_GetRecordID(page, record, &id);
+    Tav_EnumParentsA(
+        page, &id,
+        [](void* user, const tagTAVID* level, const tagTAVID*, const char*, uint32_t) {
+          char name[TAV_NAME_SIZE];
+          Tav_GetLevelNameA(TavView_GetActive()->infobase.get(), level, name);
+          *static_cast<std::string*>(user) += std::string(name) + "/";
+          return 1;
+        },
+        &path);
+    return path;
+  }
+
   Texts Exported(const std::function<void(ZWND)>& more = [](ZWND) {}) {
     std::filesystem::remove("out.txt");
     Run(kExport, kText, "out", more);
@@ -198,32 +216,51 @@ TEST_F(Files, InsertsTheNextImportAfterThePreviousOne) {
 TEST_F(Files, ImportedDocumentBecomesAChapterUnlessItIsInsertedInOne) {
   std::ofstream("in.rtf") << R"({\rtf1{\stylesheet{\s1\outlinelevel0 Judgement;}{\s2\outlinelevel1 Reason;}})"
                           << R"(\pard\s1\outlinelevel0 A\par\pard\s2\outlinelevel1 B\par\pard c\par})";
-  // Returns the levels of all headings above the record and of the record itself, such as "Part/Chapter/".
-  const auto above = [&](uint32_t record) {
-    tagTAVID id;
-    std::string path;
-    tagTAVPAGE* const page = Document_GetBinderPage(view_->document);
-    Tav_GetRecordID(page, record, &id);
-    Tav_EnumParentsA(
-        page, &id,
-        [](void* user, const tagTAVID* level, const tagTAVID*, const char*, uint32_t) {
-          char name[TAV_NAME_SIZE];
-          Tav_GetLevelNameA(TavView_GetActive()->infobase.get(), level, name);
-          *static_cast<std::string*>(user) += std::string(name) + "/";
-          return 1;
-        },
-        &path);
-    return path;
-  };
   for (const uint32_t last : {4, 7}) {
     Document_SetSelection(view_->document, last, 1, last, 1);
     Run(kImport, "RTF", "in.rtf");
-    EXPECT_EQ(above(last + 3), "Part/Chapter/");
+    EXPECT_EQ(GetLevelPath(last + 3), "Part/Chapter/");
   }
   Document_SetSelection(view_->document, 2, 1, 2, 1);
   Run(kImport, "RTF", "in.rtf");
-  EXPECT_EQ(above(5), "Part/Chapter/Judgement/Reason/");
-  EXPECT_EQ(above(6), "Part/Chapter/");
+  EXPECT_EQ(GetLevelPath(5), "Part/Chapter/Judgement/Reason/");
+  EXPECT_EQ(GetLevelPath(6), "Part/Chapter/");
+}
+
+// The document's own levels have the same names as those of the infobase, and the last one is a heading.
+TEST_F(Files, ImportedDocumentsBelongToTheHeadingAboveThem) {
+  std::ofstream("in.rtf") << R"({\rtf1{\stylesheet{\s1\outlinelevel0 Part;}{\s2\outlinelevel1 Chapter;}})"
+                          << R"(\pard\s1\outlinelevel0 A\par\pard b\par\pard\s2\outlinelevel1 C\par})";
+  Document_SetSelection(view_->document, 4, DOCUMENT_END, 4, DOCUMENT_END);
+  PressAndReleaseKey(VK_RETURN, kCtrlModifier | kShiftModifier);
+  TypeCharacters("Minutes");
+  tagTAVID part;
+  Tav_GetLevelIDA(view_->infobase.get(), "Part", &part);
+  ASSERT_EQ(Document_SetLevel(view_->document, &part), 0);
+  Document_SetSelection(view_->document, 5, DOCUMENT_END, 5, DOCUMENT_END);
+  PressAndReleaseKey(VK_RETURN, kCtrlModifier | kShiftModifier);
+  const uint32_t first = Document_GetRecordCount(view_->document);
+  for (const uint32_t start : {first, first + 3}) {
+    Run(kImport, "RTF", "in.rtf");
+    EXPECT_EQ(GetLevelPath(start), "Part/Chapter/");
+    EXPECT_EQ(GetLevelPath(start + 2), "Part/Chapter/Chapter (2)/");
+  }
+}
+
+TEST_F(Files, ImportedBookmarksAreKeptApartFromTheOwnOnes) {
+  for (const auto& [name, text] : {std::pair("own.tav", "{bookmark Mark}own"),
+                                   {"other.tav", "{bookmark Mark}{bookmark Deleted}other"}}) {
+    document::SampleInfobase book(name);
+    for (const char* bookmark : {"Mark", "Deleted"}) book.AddBookmark(bookmark);
+    book.SetRecords({text});
+    Tav_CommitA(book.infobase, nullptr, nullptr);
+  }
+  TavView_Open("own.tav");
+  Run(kImport, "Infobase", "other.tav");
+  Run(kExport, kFlat, "all.tmf");
+  std::ifstream file("all.tmf");
+  EXPECT_THAT((std::string{std::istreambuf_iterator(file), {}}),
+              testing::EndsWith("<RD><BK:\"Mark (2)\"><BK:Deleted>other\r\n<RD><BK:Mark>own"));
 }
 
 TEST_F(Files, ImportIntoExistingTextKeepsItsInformationAndLinks) {

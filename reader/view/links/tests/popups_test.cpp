@@ -308,5 +308,34 @@ TEST_F(Popups, SaveNamedPopupsAndEndNotesInTheOriginalText) {
   EXPECT_EQ(DescribePosition(), "a 2 added");
 }
 
+// The end note shows records from several places.
+TEST_F(Popups, ChangesToRecordsInAnEndNoteCanBeRejected) {
+  {
+    Book("a.tav").AddLinks({{{.type = LinkType::kEndNote,
+                              .query = EncodeQuery("word1 | word4"),
+                              .width = 3000,
+                              .height = 1500}}});
+  }
+  Start("a.tav");
+  const std::string before = GetShownText(Text());
+  TavView_SetUndoLevels(View(), 1);
+  const auto replaceAll = [] {
+    ClickAt(Text(), Document_GetRecordCount(Text()) - 1, 1);
+    Document_SetSelection(GetPopupDocument(), DOCUMENT_END, DOCUMENT_END, 0, 0);
+    TypeCharacters("new");
+    PressAndReleaseKey(VK_LEFT);
+    TypeCharacters("er");
+  };
+  replaceAll();
+  Close("Cancel");
+  EXPECT_TRUE(Popup_GetHwnd());
+  Close("No");
+  EXPECT_FALSE(Popup_GetHwnd());
+  EXPECT_EQ(GetShownText(Text()), before);
+  replaceAll();
+  Close("Yes");
+  EXPECT_THAT(GetShownText(Text()), HasSubstr("neerw"));
+}
+
 }  // namespace
 }  // namespace reader::test
