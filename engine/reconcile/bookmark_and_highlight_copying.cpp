@@ -1,6 +1,7 @@
 #include "engine/reconcile/bookmark_and_highlight_copying.h"
 
 #include <algorithm>
+#include <cctype>
 #include <utility>
 
 #include "engine/reconcile/document_table_normalization.h"
@@ -73,6 +74,39 @@ std::string GetCharacters(uint32_t token, uintptr_t a, uintptr_t b) {
   }
 }
 
+bool EndsLine(uint32_t token) {
+  return token == TXR_END_PARA || token == TXR_NEW_LINE || token == TXR_COLBRK || token == TXR_ROWBRK ||
+         token == TXR_END_TABLE;
+}
+
+// Reports whether a sequence of letters and digits can be part of an item number, such as "12", "b" or "iv".
+bool IsCounter(std::string_view word) {
+  constexpr std::string_view kDigits = "0123456789", kRoman = "ivxl", kCapitalRoman = "IVXL";
+  return word.find_first_not_of(word[0]) == word.npos || word.find_first_not_of(kDigits) == word.npos ||
+         word.find_first_not_of(kRoman) == word.npos || word.find_first_not_of(kCapitalRoman) == word.npos;
+}
+
+// Replaces the counters in an item number, so that "Step 9:" and "Step 10:" become equal.
+std::string HideCounters(std::string_view itemNumber) {
+  constexpr char kCounter = '#';
+  std::string hidden;
+  while (!itemNumber.empty()) {
+    const auto end = std::ranges::find_if_not(itemNumber, [](uint8_t c) { return isalnum(c) || c >= 0x80; });
+    const std::string_view word(itemNumber.begin(), end);
+    if (!word.empty()) hidden += IsCounter(word) ? std::string(1, kCounter) : std::string(word);
+    itemNumber.remove_prefix(word.size());
+    if (itemNumber.empty()) break;
+    hidden += itemNumber[0];
+    itemNumber.remove_prefix(1);
+  }
+  return hidden;
+}
+
+// The positions of an item number, which is the text before the first tab in a line
+struct ItemNumber {
+  size_t begin, end;
+};
+
 // Splits a text into its marks and `rest`. If two texts differ only in their marks, `rest` is the same.
 struct MarkedText {
   MarkedText(common::Bytes text, MarkKinds kinds) {
@@ -84,6 +118,7 @@ struct MarkedText {
       for (const uintptr_t isStart : std::exchange(headingTokens, {}))
         copy.Write(TXR_CUSTOM_HEADING, isStart);
     };
+    std::optional<size_t> lineStart = 0;  // not set after the first tab in the line
     ForEachToken(NormalizeTables(text), [&](uint32_t token, uintptr_t a, uintptr_t b) {
       const auto* id = reinterpret_cast<const STAVID*>(a);
       if (token == TXR_CUSTOM_HEADING) {
@@ -111,7 +146,9 @@ struct MarkedText {
         else
           copy.WriteWithFormats(token, a, b);
         if (token == TXR_PICTURE) pictures.push_back(*id);
+        if (token == TXR_TAB && lineStart) AddItemNumber(*std::exchange(lineStart, {}));
         characters += more;
+        if (EndsLine(token)) lineStart = characters.size();
       }
     });
     writeHeadingTokens();
@@ -123,12 +160,35 @@ struct MarkedText {
     std::ranges::copy_if(marks, std::back_inserter(visible), IsVisible);
     return visible;
   }
+  // Reports whether the texts have the same characters, except for the counters in their item numbers.
+  bool DiffersOnlyInItemNumbers(const MarkedText& other) const {
+    return itemNumbers.size() == other.itemNumbers.size() &&
+           GetCharactersWithoutCounters() == other.GetCharactersWithoutCounters();
+  }
 
   std::string characters;
+  std::vector<ItemNumber> itemNumbers;
   std::vector<Mark> marks;
   std::vector<STAVID> groups, pictures;
   std::vector<StoredLink> links;
   std::vector<uint8_t> rest;
+
+ private:
+  void AddItemNumber(size_t begin) {
+    constexpr size_t kMaxLength = 20;  // longer texts are unlikely to be item numbers
+    if (characters.size() > begin && characters.size() - begin <= kMaxLength)
+      itemNumbers.push_back({begin, characters.size()});
+  }
+  std::string GetCharactersWithoutCounters() const {
+    std::string hidden;
+    size_t copied = 0;
+    for (const auto& [begin, end] : itemNumbers) {
+      hidden += characters.substr(copied, begin - copied);
+      hidden += HideCounters(std::string_view(characters).substr(begin, end - begin));
+      copied = end;
+    }
+    return hidden + characters.substr(copied);
+  }
 };
 
 template <class Thing>
@@ -137,17 +197,30 @@ std::vector<Thing> Subtract(std::vector<Thing> things, const std::vector<Thing>&
   return things;
 }
 
-// Converts positions in the master's text to positions in the shadow's text. Everything between the common
-// beginning and the common end of both texts counts as changed.
+// Converts positions in one text to positions in another. If more than the item numbers is different,
+// everything between the common beginning and the common end of both texts counts as changed.
 class PositionMap {
  public:
-  PositionMap(const std::string& from, const std::string& to) : fromSize_(from.size()), toSize_(to.size()) {
+  PositionMap(const MarkedText& source, const MarkedText& target)
+      : fromSize_(source.characters.size()), toSize_(target.characters.size()) {
+    if (source.DiffersOnlyInItemNumbers(target)) {
+      fromNumbers_ = source.itemNumbers;
+      toNumbers_ = target.itemNumbers;
+    }
+    const std::string &from = source.characters, &to = target.characters;
     const size_t shorter = std::min(fromSize_, toSize_);
     while (same_ < shorter && from[same_] == to[same_]) ++same_;
     while (sameEnd_ < shorter - same_ && from[fromSize_ - sameEnd_ - 1] == to[toSize_ - sameEnd_ - 1])
       ++sameEnd_;
   }
   size_t operator()(size_t position) const {
+    const auto next = std::ranges::upper_bound(fromNumbers_, position, {}, &ItemNumber::begin);
+    if (next != fromNumbers_.begin()) {
+      const ItemNumber &from = next[-1],
+                       &to = toNumbers_[static_cast<size_t>(next - fromNumbers_.begin()) - 1];
+      return position < from.end ? std::min(to.begin + position - from.begin, to.end)
+                                 : to.end + position - from.end;
+    }
     if (position <= same_) return position;
     return position + sameEnd_ >= fromSize_ ? toSize_ - (fromSize_ - position) : same_;
   }
@@ -155,6 +228,7 @@ class PositionMap {
  private:
   const size_t fromSize_, toSize_;
   size_t same_ = 0, sameEnd_ = 0;
+  std::vector<ItemNumber> fromNumbers_, toNumbers_;  // empty if more than these numbers is different
 };
 
 // Finds the link in the master's new text that corresponds to a link in its old text.
@@ -187,7 +261,7 @@ class LinkMap {
 std::vector<uint8_t> ChangeMarks(common::Bytes text, const MarkedText& before, const MarkedText& after,
                                  MarkKinds kinds) {
   const MarkedText target(text, kinds);
-  const PositionMap position(before.characters, target.characters);
+  const PositionMap position(before, target);
   const std::vector<Mark> removed = Subtract(before.marks, after.marks);
   std::vector<Mark> added = Subtract(after.marks, before.marks);
   for (Mark& mark : added) mark.position = position(mark.position);
@@ -260,8 +334,11 @@ std::optional<std::vector<uint8_t>> CopyReaderMarks(common::Bytes shadowText, co
   const MarkedText before(oldMasterText, kKinds), shadow(shadowText, kKinds), after(newMasterText, kKinds);
   if (before.rest != shadow.rest) return {};
   const std::vector<Mark> visible = before.GetVisibleMarks();
-  const bool isContentSame = before.characters == after.characters && before.pictures == after.pictures &&
-                             visible == after.GetVisibleMarks();
+  std::vector<Mark> moved = visible;
+  const PositionMap position(before, after);
+  for (Mark& mark : moved) mark.position = position(mark.position);
+  const bool isContentSame = before.DiffersOnlyInItemNumbers(after) && before.pictures == after.pictures &&
+                             moved == after.GetVisibleMarks();
   if (!isContentSame && visible != shadow.GetVisibleMarks()) return {};
   return ChangeMarks(newMasterText, before, shadow, kKinds);
 }
