@@ -343,4 +343,15 @@ std::optional<std::vector<uint8_t>> CopyReaderMarks(common::Bytes shadowText, co
   return ChangeMarks(newMasterText, before, shadow, kKinds);
 }
 
+std::optional<std::vector<uint8_t>> AddReaderMarks(common::Bytes shadowText, common::Bytes masterText) {
+  constexpr MarkKinds kKinds = MarkKinds::kAll;
+  const MarkedText shadow(shadowText, kKinds), master(masterText, kKinds);
+  const bool isSame = master.rest == shadow.rest && master.pictures == shadow.pictures;
+  if (!isSame || !Subtract(master.GetVisibleMarks(), shadow.GetVisibleMarks()).empty()) return {};
+  MarkedText combined = master;
+  for (const Mark& mark : Subtract(shadow.marks, master.marks)) combined.marks.push_back(mark);
+  for (const STAVID& group : Subtract(shadow.groups, master.groups)) combined.groups.push_back(group);
+  return ChangeMarks(masterText, master, combined, kKinds);
+}
+
 }  // namespace engine
