@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cctype>
+#include <map>
 #include <utility>
 
 #include "engine/reconcile/document_table_normalization.h"
@@ -102,9 +103,11 @@ std::string HideCounters(std::string_view itemNumber) {
   return hidden;
 }
 
-// The positions of an item number, which is the text before the first tab in a line
-struct ItemNumber {
-  size_t begin, end;
+// A paragraph, a line in a paragraph, or a line in a table cell
+struct Line {
+  size_t begin;
+  size_t wordsBegin = 0;  // position after the item number, which is the text before the first tab
+  std::string words;      // its characters, without the counters in the item number
 };
 
 // Splits a text into its marks and `rest`. If two texts differ only in their marks, `rest` is the same.
@@ -118,7 +121,6 @@ struct MarkedText {
       for (const uintptr_t isStart : std::exchange(headingTokens, {}))
         copy.Write(TXR_CUSTOM_HEADING, isStart);
     };
-    std::optional<size_t> lineStart = 0;  // not set after the first tab in the line
     ForEachToken(NormalizeTables(text), [&](uint32_t token, uintptr_t a, uintptr_t b) {
       const auto* id = reinterpret_cast<const STAVID*>(a);
       if (token == TXR_CUSTOM_HEADING) {
@@ -146,12 +148,14 @@ struct MarkedText {
         else
           copy.WriteWithFormats(token, a, b);
         if (token == TXR_PICTURE) pictures.push_back(*id);
-        if (token == TXR_TAB && lineStart) AddItemNumber(*std::exchange(lineStart, {}));
+        if (token == TXR_TAB) EndItemNumber();
+        if (!EndsLine(token)) lines.back().words += more;
         characters += more;
-        if (EndsLine(token)) lineStart = characters.size();
+        if (EndsLine(token)) lines.push_back({characters.size(), characters.size()});
       }
     });
     writeHeadingTokens();
+    EndHighlights();
     rest = copy.FinishText();
   }
 
@@ -160,34 +164,32 @@ struct MarkedText {
     std::ranges::copy_if(marks, std::back_inserter(visible), IsVisible);
     return visible;
   }
-  // Reports whether the texts have the same characters, except for the counters in their item numbers.
-  bool DiffersOnlyInItemNumbers(const MarkedText& other) const {
-    return itemNumbers.size() == other.itemNumbers.size() &&
-           GetCharactersWithoutCounters() == other.GetCharactersWithoutCounters();
-  }
 
   std::string characters;
-  std::vector<ItemNumber> itemNumbers;
+  std::vector<Line> lines{Line{0}};
   std::vector<Mark> marks;
   std::vector<STAVID> groups, pictures;
   std::vector<StoredLink> links;
   std::vector<uint8_t> rest;
 
  private:
-  void AddItemNumber(size_t begin) {
-    constexpr size_t kMaxLength = 20;  // longer texts are unlikely to be item numbers
-    if (characters.size() > begin && characters.size() - begin <= kMaxLength)
-      itemNumbers.push_back({begin, characters.size()});
-  }
-  std::string GetCharactersWithoutCounters() const {
-    std::string hidden;
-    size_t copied = 0;
-    for (const auto& [begin, end] : itemNumbers) {
-      hidden += characters.substr(copied, begin - copied);
-      hidden += HideCounters(std::string_view(characters).substr(begin, end - begin));
-      copied = end;
+  // Adds the ends of highlights that continue up to the end of the text. The text doesn't contain them.
+  void EndHighlights() {
+    std::vector<STAVID> open;
+    for (const Mark& mark : marks) {
+      if (mark.token != TXR_HIGHLIGHTER) continue;
+      std::erase(open, mark.id);
+      if (mark.isStart) open.push_back(mark.id);
     }
-    return hidden + characters.substr(copied);
+    for (const STAVID& id : open) marks.push_back({TXR_HIGHLIGHTER, id, characters.size()});
+  }
+  void EndItemNumber() {
+    constexpr size_t kMaxLength = 20;  // longer texts are unlikely to be item numbers
+    Line& line = lines.back();
+    const bool isFirstTab = line.wordsBegin == line.begin;
+    if (!isFirstTab || line.words.empty() || line.words.size() > kMaxLength) return;
+    line.wordsBegin = characters.size();
+    line.words = HideCounters(line.words);
   }
 };
 
@@ -197,38 +199,68 @@ std::vector<Thing> Subtract(std::vector<Thing> things, const std::vector<Thing>&
   return things;
 }
 
-// Converts positions in one text to positions in another. If more than the item numbers is different,
-// everything between the common beginning and the common end of both texts counts as changed.
+// Converts positions in one text to positions in another. Lines at the beginning and at the end that have the
+// same words in both texts are the same lines, even if they have different item numbers. In the lines between
+// them, everything between the common beginning and the common end of both texts counts as changed.
 class PositionMap {
  public:
-  PositionMap(const MarkedText& source, const MarkedText& target)
-      : fromSize_(source.characters.size()), toSize_(target.characters.size()) {
-    if (source.DiffersOnlyInItemNumbers(target)) {
-      fromNumbers_ = source.itemNumbers;
-      toNumbers_ = target.itemNumbers;
-    }
-    const std::string &from = source.characters, &to = target.characters;
-    const size_t shorter = std::min(fromSize_, toSize_);
-    while (same_ < shorter && from[same_] == to[same_]) ++same_;
-    while (sameEnd_ < shorter - same_ && from[fromSize_ - sameEnd_ - 1] == to[toSize_ - sameEnd_ - 1])
-      ++sameEnd_;
+  enum class Part { kBeginning, kChanged, kEnd };
+
+  PositionMap(const MarkedText& source, const MarkedText& target) : source_(source), target_(target) {
+    const std::vector<Line>&from = source.lines, &to = target.lines;
+    const size_t fewer = std::min(from.size(), to.size());
+    while (sameLines_ < fewer && from[sameLines_].words == to[sameLines_].words) ++sameLines_;
+    while (sameLinesAtEnd_ < fewer - sameLines_ &&
+           from[from.size() - sameLinesAtEnd_ - 1].words == to[to.size() - sameLinesAtEnd_ - 1].words)
+      ++sameLinesAtEnd_;
   }
-  size_t operator()(size_t position) const {
-    const auto next = std::ranges::upper_bound(fromNumbers_, position, {}, &ItemNumber::begin);
-    if (next != fromNumbers_.begin()) {
-      const ItemNumber &from = next[-1],
-                       &to = toNumbers_[static_cast<size_t>(next - fromNumbers_.begin()) - 1];
-      return position < from.end ? std::min(to.begin + position - from.begin, to.end)
-                                 : to.end + position - from.end;
-    }
-    if (position <= same_) return position;
-    return position + sameEnd_ >= fromSize_ ? toSize_ - (fromSize_ - position) : same_;
+
+  bool AreWordsSame() const {
+    return source_.lines.size() == target_.lines.size() && sameLines_ == source_.lines.size();
+  }
+  Part GetPart(const Mark& mark) const {
+    const size_t line = FindLine(GetCharacter(mark));
+    return line < sameLines_                                ? Part::kBeginning
+           : line + sameLinesAtEnd_ >= source_.lines.size() ? Part::kEnd
+                                                            : Part::kChanged;
+  }
+  size_t operator()(const Mark& mark) const {
+    const size_t character = GetCharacter(mark), index = FindLine(character);
+    const Part part = GetPart(mark);
+    if (part == Part::kChanged) return MapChanged(mark.position);
+    const Line& from = source_.lines[index];
+    const Line& to =
+        target_.lines[part == Part::kEnd ? index + target_.lines.size() - source_.lines.size() : index];
+    const size_t moved = character < from.wordsBegin
+                             ? std::min(to.begin + character - from.begin, to.wordsBegin)
+                             : to.wordsBegin + character - from.wordsBegin;
+    return std::min(moved + mark.position - character, target_.characters.size());
   }
 
  private:
-  const size_t fromSize_, toSize_;
-  size_t same_ = 0, sameEnd_ = 0;
-  std::vector<ItemNumber> fromNumbers_, toNumbers_;  // empty if more than these numbers is different
+  // Returns the character to which the mark belongs. This is the character after the mark, or the last one in
+  // a highlight.
+  static size_t GetCharacter(const Mark& mark) {
+    const bool endsHighlight = mark.token == TXR_HIGHLIGHTER && !mark.isStart;
+    return endsHighlight && mark.position > 0 ? mark.position - 1 : mark.position;
+  }
+  size_t FindLine(size_t character) const {
+    const auto next = std::ranges::upper_bound(source_.lines, character, {}, &Line::begin);
+    return static_cast<size_t>(next - source_.lines.begin()) - 1;
+  }
+  size_t MapChanged(size_t position) const {
+    const std::string &from = source_.characters, &to = target_.characters;
+    const size_t shorter = std::min(from.size(), to.size());
+    size_t same = 0, sameEnd = 0;
+    while (same < shorter && from[same] == to[same]) ++same;
+    while (sameEnd < shorter - same && from[from.size() - sameEnd - 1] == to[to.size() - sameEnd - 1])
+      ++sameEnd;
+    if (position <= same) return position;
+    return position + sameEnd >= from.size() ? to.size() - (from.size() - position) : same;
+  }
+
+  const MarkedText &source_, &target_;
+  size_t sameLines_ = 0, sameLinesAtEnd_ = 0;
 };
 
 // Finds the link in the master's new text that corresponds to a link in its old text.
@@ -264,7 +296,7 @@ std::vector<uint8_t> ChangeMarks(common::Bytes text, const MarkedText& before, c
   const PositionMap position(before, target);
   const std::vector<Mark> removed = Subtract(before.marks, after.marks);
   std::vector<Mark> added = Subtract(after.marks, before.marks);
-  for (Mark& mark : added) mark.position = position(mark.position);
+  for (Mark& mark : added) mark.position = position(mark);
   std::ranges::stable_sort(added, {}, &Mark::position);
   LinkMap links(before.links, after.links);
 
@@ -318,6 +350,27 @@ std::vector<uint8_t> ChangeMarks(common::Bytes text, const MarkedText& before, c
   return copy.FinishText();
 }
 
+// Reports whether the lines to which the reader's notes and highlights refer still have the same words in the
+// master's new text.
+bool CanMoveVisibleMarks(const MarkedText& before, const MarkedText& shadow, const MarkedText& after) {
+  if (before.pictures != after.pictures) return false;
+  const PositionMap position(before, after);
+  std::vector<Mark> masterMarks = before.GetVisibleMarks();
+  for (Mark& mark : masterMarks) mark.position = position(mark);
+  if (masterMarks != after.GetVisibleMarks()) return false;
+  if (position.AreWordsSame()) return true;
+  if (!masterMarks.empty()) return false;
+  // A highlight must not span changed lines, because it would then include the new words.
+  std::map<STAVID, PositionMap::Part> open;
+  for (const Mark& mark : shadow.GetVisibleMarks()) {
+    const PositionMap::Part part = position.GetPart(mark);
+    if (part == PositionMap::Part::kChanged) return false;
+    if (mark.token == TXR_HIGHLIGHTER && mark.isStart) open[mark.id] = part;
+    if (mark.token == TXR_HIGHLIGHTER && !mark.isStart && open[mark.id] != part) return false;
+  }
+  return true;
+}
+
 }  // namespace
 
 std::optional<std::vector<uint8_t>> ReplaceMasterMarks(common::Bytes shadowText, common::Bytes oldMasterText,
@@ -333,13 +386,8 @@ std::optional<std::vector<uint8_t>> CopyReaderMarks(common::Bytes shadowText, co
   constexpr MarkKinds kKinds = MarkKinds::kAll;
   const MarkedText before(oldMasterText, kKinds), shadow(shadowText, kKinds), after(newMasterText, kKinds);
   if (before.rest != shadow.rest) return {};
-  const std::vector<Mark> visible = before.GetVisibleMarks();
-  std::vector<Mark> moved = visible;
-  const PositionMap position(before, after);
-  for (Mark& mark : moved) mark.position = position(mark.position);
-  const bool isContentSame = before.DiffersOnlyInItemNumbers(after) && before.pictures == after.pictures &&
-                             moved == after.GetVisibleMarks();
-  if (!isContentSame && visible != shadow.GetVisibleMarks()) return {};
+  if (before.GetVisibleMarks() != shadow.GetVisibleMarks() && !CanMoveVisibleMarks(before, shadow, after))
+    return {};
   return ChangeMarks(newMasterText, before, shadow, kKinds);
 }
 

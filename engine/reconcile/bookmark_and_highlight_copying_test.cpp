@@ -103,7 +103,11 @@ TEST(MasterMarks, CopiesReaderMarksToNewText) {
       {"ix.>text/a.x>more", "^*ix.>te*xt/*a.x>mo*re", "x.>text/a.xi>more", "^*x.>te*xt/*a.xi>mo*re"},
       {"Step i:>*te*xt", "Step i:>*te*x*t*", "Step ii:>*te*xt", "Step ii:>*te*x*t*"},
       {"rent>text", "rent>*text*", "fees>text", ""},
-      {"i.>text/ii.>more", "i.>*text*/ii.>more", "i.>text/ii.>most", ""},
+      {"i.>text/ii.>more", "i.>text/^ii.>*more*", "i.>text/ii.>most", ""},
+      {"i.>a/ii.>b/iii.>c", "^i.>*a/*ii.>b/^iii.>*c*", "i.>a/ii.>new/iii.>b/iv.>c",
+       "^i.>*a/*ii.>new/iii.>b/^iv.>*c*"},
+      {"a/b", "a/*b*", "a/b/new", "a/*b*/new"},
+      {"a/b", "*a/b*", "a/new/b", ""},
   };
   for (const auto& [old, own, now, expected] : cases) {
     SCOPED_TRACE(own + " and " + now);
