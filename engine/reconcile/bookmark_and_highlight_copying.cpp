@@ -1,6 +1,8 @@
 #include "engine/reconcile/bookmark_and_highlight_copying.h"
 
 #include <algorithm>
+#include <cctype>
+#include <map>
 #include <utility>
 
 #include "engine/reconcile/document_table_normalization.h"
@@ -73,6 +75,41 @@ std::string GetCharacters(uint32_t token, uintptr_t a, uintptr_t b) {
   }
 }
 
+bool EndsLine(uint32_t token) {
+  return token == TXR_END_PARA || token == TXR_NEW_LINE || token == TXR_COLBRK || token == TXR_ROWBRK ||
+         token == TXR_END_TABLE;
+}
+
+// Reports whether a sequence of letters and digits can be part of an item number, such as "12", "b" or "iv".
+bool IsCounter(std::string_view word) {
+  constexpr std::string_view kDigits = "0123456789", kRoman = "ivxl", kCapitalRoman = "IVXL";
+  return word.find_first_not_of(word[0]) == word.npos || word.find_first_not_of(kDigits) == word.npos ||
+         word.find_first_not_of(kRoman) == word.npos || word.find_first_not_of(kCapitalRoman) == word.npos;
+}
+
+// Replaces the counters in an item number, so that "Step 9:" and "Step 10:" become equal.
+std::string HideCounters(std::string_view itemNumber) {
+  constexpr char kCounter = '#';
+  std::string hidden;
+  while (!itemNumber.empty()) {
+    const auto end = std::ranges::find_if_not(itemNumber, [](uint8_t c) { return isalnum(c) || c >= 0x80; });
+    const std::string_view word(itemNumber.begin(), end);
+    if (!word.empty()) hidden += IsCounter(word) ? std::string(1, kCounter) : std::string(word);
+    itemNumber.remove_prefix(word.size());
+    if (itemNumber.empty()) break;
+    hidden += itemNumber[0];
+    itemNumber.remove_prefix(1);
+  }
+  return hidden;
+}
+
+// A paragraph, a line in a paragraph, or a line in a table cell
+struct Line {
+  size_t begin;
+  size_t wordsBegin = 0;  // position after the item number, which is the text before the first tab
+  std::string words;      // its characters, without the counters in the item number
+};
+
 // Splits a text into its marks and `rest`. If two texts differ only in their marks, `rest` is the same.
 struct MarkedText {
   MarkedText(common::Bytes text, MarkKinds kinds) {
@@ -111,10 +148,14 @@ struct MarkedText {
         else
           copy.WriteWithFormats(token, a, b);
         if (token == TXR_PICTURE) pictures.push_back(*id);
+        if (token == TXR_TAB) EndItemNumber();
+        if (!EndsLine(token)) lines.back().words += more;
         characters += more;
+        if (EndsLine(token)) lines.push_back({characters.size(), characters.size()});
       }
     });
     writeHeadingTokens();
+    EndHighlights();
     rest = copy.FinishText();
   }
 
@@ -125,10 +166,31 @@ struct MarkedText {
   }
 
   std::string characters;
+  std::vector<Line> lines{Line{0}};
   std::vector<Mark> marks;
   std::vector<STAVID> groups, pictures;
   std::vector<StoredLink> links;
   std::vector<uint8_t> rest;
+
+ private:
+  // Adds the ends of highlights that continue up to the end of the text. The text doesn't contain them.
+  void EndHighlights() {
+    std::vector<STAVID> open;
+    for (const Mark& mark : marks) {
+      if (mark.token != TXR_HIGHLIGHTER) continue;
+      std::erase(open, mark.id);
+      if (mark.isStart) open.push_back(mark.id);
+    }
+    for (const STAVID& id : open) marks.push_back({TXR_HIGHLIGHTER, id, characters.size()});
+  }
+  void EndItemNumber() {
+    constexpr size_t kMaxLength = 20;  // longer texts are unlikely to be item numbers
+    Line& line = lines.back();
+    const bool isFirstTab = line.wordsBegin == line.begin;
+    if (!isFirstTab || line.words.empty() || line.words.size() > kMaxLength) return;
+    line.wordsBegin = characters.size();
+    line.words = HideCounters(line.words);
+  }
 };
 
 template <class Thing>
@@ -137,24 +199,68 @@ std::vector<Thing> Subtract(std::vector<Thing> things, const std::vector<Thing>&
   return things;
 }
 
-// Converts positions in the master's text to positions in the shadow's text. Everything between the common
-// beginning and the common end of both texts counts as changed.
+// Converts positions in one text to positions in another. Lines at the beginning and at the end that have the
+// same words in both texts are the same lines, even if they have different item numbers. In the lines between
+// them, everything between the common beginning and the common end of both texts counts as changed.
 class PositionMap {
  public:
-  PositionMap(const std::string& from, const std::string& to) : fromSize_(from.size()), toSize_(to.size()) {
-    const size_t shorter = std::min(fromSize_, toSize_);
-    while (same_ < shorter && from[same_] == to[same_]) ++same_;
-    while (sameEnd_ < shorter - same_ && from[fromSize_ - sameEnd_ - 1] == to[toSize_ - sameEnd_ - 1])
-      ++sameEnd_;
+  enum class Part { kBeginning, kChanged, kEnd };
+
+  PositionMap(const MarkedText& source, const MarkedText& target) : source_(source), target_(target) {
+    const std::vector<Line>&from = source.lines, &to = target.lines;
+    const size_t fewer = std::min(from.size(), to.size());
+    while (sameLines_ < fewer && from[sameLines_].words == to[sameLines_].words) ++sameLines_;
+    while (sameLinesAtEnd_ < fewer - sameLines_ &&
+           from[from.size() - sameLinesAtEnd_ - 1].words == to[to.size() - sameLinesAtEnd_ - 1].words)
+      ++sameLinesAtEnd_;
   }
-  size_t operator()(size_t position) const {
-    if (position <= same_) return position;
-    return position + sameEnd_ >= fromSize_ ? toSize_ - (fromSize_ - position) : same_;
+
+  bool AreWordsSame() const {
+    return source_.lines.size() == target_.lines.size() && sameLines_ == source_.lines.size();
+  }
+  Part GetPart(const Mark& mark) const {
+    const size_t line = FindLine(GetCharacter(mark));
+    return line < sameLines_                                ? Part::kBeginning
+           : line + sameLinesAtEnd_ >= source_.lines.size() ? Part::kEnd
+                                                            : Part::kChanged;
+  }
+  size_t operator()(const Mark& mark) const {
+    const size_t character = GetCharacter(mark), index = FindLine(character);
+    const Part part = GetPart(mark);
+    if (part == Part::kChanged) return MapChanged(mark.position);
+    const Line& from = source_.lines[index];
+    const Line& to =
+        target_.lines[part == Part::kEnd ? index + target_.lines.size() - source_.lines.size() : index];
+    const size_t moved = character < from.wordsBegin
+                             ? std::min(to.begin + character - from.begin, to.wordsBegin)
+                             : to.wordsBegin + character - from.wordsBegin;
+    return std::min(moved + mark.position - character, target_.characters.size());
   }
 
  private:
-  const size_t fromSize_, toSize_;
-  size_t same_ = 0, sameEnd_ = 0;
+  // Returns the character to which the mark belongs. This is the character after the mark, or the last one in
+  // a highlight.
+  static size_t GetCharacter(const Mark& mark) {
+    const bool endsHighlight = mark.token == TXR_HIGHLIGHTER && !mark.isStart;
+    return endsHighlight && mark.position > 0 ? mark.position - 1 : mark.position;
+  }
+  size_t FindLine(size_t character) const {
+    const auto next = std::ranges::upper_bound(source_.lines, character, {}, &Line::begin);
+    return static_cast<size_t>(next - source_.lines.begin()) - 1;
+  }
+  size_t MapChanged(size_t position) const {
+    const std::string &from = source_.characters, &to = target_.characters;
+    const size_t shorter = std::min(from.size(), to.size());
+    size_t same = 0, sameEnd = 0;
+    while (same < shorter && from[same] == to[same]) ++same;
+    while (sameEnd < shorter - same && from[from.size() - sameEnd - 1] == to[to.size() - sameEnd - 1])
+      ++sameEnd;
+    if (position <= same) return position;
+    return position + sameEnd >= from.size() ? to.size() - (from.size() - position) : same;
+  }
+
+  const MarkedText &source_, &target_;
+  size_t sameLines_ = 0, sameLinesAtEnd_ = 0;
 };
 
 // Finds the link in the master's new text that corresponds to a link in its old text.
@@ -187,10 +293,10 @@ class LinkMap {
 std::vector<uint8_t> ChangeMarks(common::Bytes text, const MarkedText& before, const MarkedText& after,
                                  MarkKinds kinds) {
   const MarkedText target(text, kinds);
-  const PositionMap position(before.characters, target.characters);
+  const PositionMap position(before, target);
   const std::vector<Mark> removed = Subtract(before.marks, after.marks);
   std::vector<Mark> added = Subtract(after.marks, before.marks);
-  for (Mark& mark : added) mark.position = position(mark.position);
+  for (Mark& mark : added) mark.position = position(mark);
   std::ranges::stable_sort(added, {}, &Mark::position);
   LinkMap links(before.links, after.links);
 
@@ -244,6 +350,27 @@ std::vector<uint8_t> ChangeMarks(common::Bytes text, const MarkedText& before, c
   return copy.FinishText();
 }
 
+// Reports whether the lines to which the reader's notes and highlights refer still have the same words in the
+// master's new text.
+bool CanMoveVisibleMarks(const MarkedText& before, const MarkedText& shadow, const MarkedText& after) {
+  if (before.pictures != after.pictures) return false;
+  const PositionMap position(before, after);
+  std::vector<Mark> masterMarks = before.GetVisibleMarks();
+  for (Mark& mark : masterMarks) mark.position = position(mark);
+  if (masterMarks != after.GetVisibleMarks()) return false;
+  if (position.AreWordsSame()) return true;
+  if (!masterMarks.empty()) return false;
+  // A highlight must not span changed lines, because it would then include the new words.
+  std::map<STAVID, PositionMap::Part> open;
+  for (const Mark& mark : shadow.GetVisibleMarks()) {
+    const PositionMap::Part part = position.GetPart(mark);
+    if (part == PositionMap::Part::kChanged) return false;
+    if (mark.token == TXR_HIGHLIGHTER && mark.isStart) open[mark.id] = part;
+    if (mark.token == TXR_HIGHLIGHTER && !mark.isStart && open[mark.id] != part) return false;
+  }
+  return true;
+}
+
 }  // namespace
 
 std::optional<std::vector<uint8_t>> ReplaceMasterMarks(common::Bytes shadowText, common::Bytes oldMasterText,
@@ -259,11 +386,20 @@ std::optional<std::vector<uint8_t>> CopyReaderMarks(common::Bytes shadowText, co
   constexpr MarkKinds kKinds = MarkKinds::kAll;
   const MarkedText before(oldMasterText, kKinds), shadow(shadowText, kKinds), after(newMasterText, kKinds);
   if (before.rest != shadow.rest) return {};
-  const std::vector<Mark> visible = before.GetVisibleMarks();
-  const bool isContentSame = before.characters == after.characters && before.pictures == after.pictures &&
-                             visible == after.GetVisibleMarks();
-  if (!isContentSame && visible != shadow.GetVisibleMarks()) return {};
+  if (before.GetVisibleMarks() != shadow.GetVisibleMarks() && !CanMoveVisibleMarks(before, shadow, after))
+    return {};
   return ChangeMarks(newMasterText, before, shadow, kKinds);
+}
+
+std::optional<std::vector<uint8_t>> AddReaderMarks(common::Bytes shadowText, common::Bytes masterText) {
+  constexpr MarkKinds kKinds = MarkKinds::kAll;
+  const MarkedText shadow(shadowText, kKinds), master(masterText, kKinds);
+  const bool isSame = master.rest == shadow.rest && master.pictures == shadow.pictures;
+  if (!isSame || !Subtract(master.GetVisibleMarks(), shadow.GetVisibleMarks()).empty()) return {};
+  MarkedText combined = master;
+  for (const Mark& mark : Subtract(shadow.marks, master.marks)) combined.marks.push_back(mark);
+  for (const STAVID& group : Subtract(shadow.groups, master.groups)) combined.groups.push_back(group);
+  return ChangeMarks(masterText, master, combined, kKinds);
 }
 
 }  // namespace engine

@@ -5,7 +5,8 @@
 //   text has changed: bookmarks, destinations of links, groups, and the targets of links. The reader's text
 //   must get the new marks, because otherwise links would lead nowhere.
 // - Most readers don't change a text, but only add notes, highlights and bookmarks. If the publisher then
-//   changes its format, such as the font of the whole book, these marks are copied to the new text.
+//   changes its format, such as the font of the whole book, these marks are copied to the new text. They are
+//   also copied if the marked lines only have new numbers, because an item was inserted into a list.
 //
 // In this folder, "master" means the published infobase, and "shadow" the file with a reader's notes and
 // changes.
@@ -25,9 +26,14 @@ std::optional<std::vector<uint8_t>> ReplaceMasterMarks(common::Bytes shadowText,
                                                        common::Bytes newMasterText);
 
 // Copies the reader's marks to the master's new text. Returns nothing if the reader has changed more than
-// marks. Notes and highlights refer to the words. Therefore, also returns nothing if the reader has changed
-// any of them and the master has changed words, pictures, notes or highlights.
+// marks. Notes and highlights refer to the words in their line. Therefore, also returns nothing if the master
+// has changed words in a marked line, or pictures, notes or highlights in any line. The number of a list
+// item, which is the text before the first tab, doesn't count as a word.
 std::optional<std::vector<uint8_t>> CopyReaderMarks(common::Bytes shadowText, common::Bytes oldMasterText,
                                                     common::Bytes newMasterText);
+
+// Adds the reader's marks to the master's text if the two texts are otherwise equal. Returns nothing if they
+// aren't, or if the master's text contains notes or highlights that the reader's text doesn't have.
+std::optional<std::vector<uint8_t>> AddReaderMarks(common::Bytes shadowText, common::Bytes masterText);
 
 }  // namespace engine

@@ -12,7 +12,7 @@ constexpr std::string_view kContent = "what the popup shows";
 // Converts a short notation to record text. "1" to "9" are bookmarks and, after a "!", destinations of links.
 // "#12" means the groups 1 and 2. "(x" starts a link to x with the content kContent, and ")" ends it. "[x" is
 // a link without characters. "*" starts or ends a highlight, "+" starts or ends bold text, and "=" starts or
-// ends the heading text. "^" is a note, "~" is a paragraph style, and "/" ends a paragraph.
+// ends the heading text. "^" is a note, "~" is a paragraph style, ">" is a tab, and "/" ends a paragraph.
 std::vector<uint8_t> Write(const std::string& notation) {
   RecordTextRewriter copy;
   bool isHighlighted = false, isHeading = false;
@@ -52,6 +52,8 @@ std::vector<uint8_t> Write(const std::string& notation) {
       copy.Write(TXR_NOTE, at(note));
     } else if (c == '/') {
       copy.WriteWithFormats(TXR_END_PARA);
+    } else if (c == '>') {
+      copy.WriteWithFormats(TXR_TAB, 1);
     } else {
       copy.WriteWithFormats(TXR_TEXT, at(c), 1);
     }
@@ -98,6 +100,14 @@ TEST(MasterMarks, CopiesReaderMarksToNewText) {
       {"text", "*text*", "+texts+", ""},
       {"text", "*texts*", "+text+", ""},
       {"text", "^text", "+^text+", ""},  // a paragraph can have only one note
+      {"ix.>text/a.x>more", "^*ix.>te*xt/*a.x>mo*re", "x.>text/a.xi>more", "^*x.>te*xt/*a.xi>mo*re"},
+      {"Step i:>*te*xt", "Step i:>*te*x*t*", "Step ii:>*te*xt", "Step ii:>*te*x*t*"},
+      {"rent>text", "rent>*text*", "fees>text", ""},
+      {"i.>text/ii.>more", "i.>text/^ii.>*more*", "i.>text/ii.>most", ""},
+      {"i.>a/ii.>b/iii.>c", "^i.>*a/*ii.>b/^iii.>*c*", "i.>a/ii.>new/iii.>b/iv.>c",
+       "^i.>*a/*ii.>new/iii.>b/^iv.>*c*"},
+      {"a/b", "a/*b*", "a/b/new", "a/*b*/new"},
+      {"a/b", "*a/b*", "a/new/b", ""},
   };
   for (const auto& [old, own, now, expected] : cases) {
     SCOPED_TRACE(own + " and " + now);

@@ -5,6 +5,7 @@
 #include "engine/model/headings.h"
 #include "engine/model/record_text_loading.h"
 #include "engine/model/records.h"
+#include "engine/reconcile/bookmark_and_highlight_copying.h"
 #include "engine/reconcile/merged_text.h"
 #include "engine/reconcile/reconciliation_with_new_edition.h"
 #include "engine/reconcile/text_merger.h"
@@ -36,11 +37,16 @@ void MoveMark(CInfobase& infobase, const CTumbler& record, LocalSet from, LocalS
   sets.Add(to, record);
 }
 
-// Replaces the text of a record with the master's current text. This is done if the reader has deleted
-// everything from a merged text except the master's version.
-void UseMasterText(CInfobase& infobase, CBRecord record, const CBRecord& masterRecord) {
-  StoreMasterText(infobase, record.id, &masterRecord);
-  StoreRecord(infobase, record, record.level, LoadText(infobase, masterRecord));
+// Returns the text for a record if the reader's and the master's text don't have to be merged. This is the
+// case if the reader has deleted everything from a merged text except the master's version. `readerText` is
+// then not set. It is also the case if both texts are equal, except for the reader's marks. For example, the
+// master may contain a chapter again that was missing from the previous edition.
+std::optional<std::vector<uint8_t>> FindTextWithoutMerging(
+    CInfobase& infobase, const std::optional<std::vector<uint8_t>>& readerText,
+    const CBRecord& masterRecord) {
+  std::vector<uint8_t> masterText = LoadText(infobase, masterRecord);
+  if (!readerText) return masterText;
+  return AddReaderMarks(*readerText, masterText);
 }
 
 void MergeText(CInfobase& infobase, TextMerger& run, CBRecord record) {
@@ -56,7 +62,13 @@ void MergeText(CInfobase& infobase, TextMerger& run, CBRecord record) {
   // The reader's text, without the versions that the last merge has added.
   auto readerText = MergedText(infobase, LoadText(infobase, record))
                         .GetReaderText(GetStoredVersionHashes(infobase, record.id));
-  if (!readerText && masterRecord) return UseMasterText(infobase, std::move(record), *masterRecord);
+  if (masterRecord) {
+    if (const auto text = FindTextWithoutMerging(infobase, readerText, *masterRecord)) {
+      StoreMasterText(infobase, record.id, &*masterRecord);
+      StoreRecord(infobase, record, record.level, *text);
+      return;
+    }
+  }
 
   RecordVersions versions;
   versions[SRVREC_SHADOW] = {record.source, VSTREAM_PARTITION::kRecordText, record.text, record.compression};

@@ -367,6 +367,46 @@ TEST_F(ReconcileTest, MarkedTextIsNotMergedIfOnlyFormatsAreNew) {
   EXPECT_EQ(std::string(text.begin(), text.end()), write(true, true));
 }
 
+// The publisher leaves out a chapter by mistake. The next edition contains it again.
+TEST_F(ReconcileTest, MarkedTextIsNotMergedIfMasterContainsItAgain) {
+  const auto write = [](bool isHighlighted) {
+    const STAVID highlighter{99};
+    RecordTextRewriter copy;
+    copy.WriteWithFormats(TXR_TEXT, reinterpret_cast<uintptr_t>("some "), 5);
+    copy.SetFormatFromToken(TXR_HIGHLIGHTER, isHighlighted, reinterpret_cast<uintptr_t>(&highlighter));
+    copy.WriteWithFormats(TXR_TEXT, reinterpret_cast<uintptr_t>("text"), 4);
+    const std::vector<uint8_t> text = copy.FinishText();
+    return std::string(text.begin(), text.end());
+  };
+  const STAVID article = AddLevel(master, "Article");
+  const STAVID heading = Write(master, {}, write(false), article),
+               marked = Write(master, heading, write(false)), changed = Write(master, marked, "old");
+  PublishEdition();
+  Rewrite(shadow, heading, write(true), article);
+  Rewrite(shadow, marked, write(true));
+  Rewrite(shadow, changed, "mine");
+  for (const STAVID& id : {heading, marked, changed}) Destroy(master, id);
+  PublishEdition();
+  Reconcile();
+  ASSERT_EQ(result, 0) << error;
+  EXPECT_EQ(GetReconciledIds(shadow).size(), 3u);
+  WriteWithId(heading, master, {}, write(false), article);
+  WriteWithId(marked, master, heading, write(false));
+  WriteWithId(changed, master, marked, "old");
+  PublishEdition();
+  Reconcile();
+  ASSERT_EQ(result, 0) << error;
+  for (const STAVID& id : {heading, marked}) {
+    const std::vector<uint8_t> text = LoadText(*shadow->infobase, GetRecord(*shadow->infobase, id));
+    EXPECT_EQ(std::string(text.begin(), text.end()), write(true));
+  }
+  EXPECT_EQ(GetRecord(*shadow->infobase, heading).level, article);
+  EXPECT_EQ(Describe(shadow, changed), "[Shadow: mine/][Original Master: !/][New Master: old]");
+  EXPECT_THAT(GetReconciledIds(shadow), ElementsAre(changed));
+  Commit(shadow);
+  EXPECT_EQ(Confirm(shadow), "");
+}
+
 TEST_F(ReconcileTest, NewRecordsOfMasterDoNotReplaceOwnRecords) {
   const STAVID first = Write(master, {}, "first");
   PublishEdition();

@@ -225,8 +225,13 @@ class Sessions : public ShadowTest {
         const Words now = master ? master->words : Words{"<Master", "Record", "Removed>"};
         const auto own = ownWords.find(record.id);
         const Words& mine = expected.own[record.id] = own == ownWords.end() ? record.words : own->second;
-        record.words = mine + old + now;
-        expected.reconciled.insert(record.id);
+        // Equal texts aren't merged.
+        const bool isSame = master && mine == master->words;
+        record.words = isSame ? mine : mine + old + now;
+        if (isSame)
+          expected.reconciled.erase(record.id);
+        else
+          expected.reconciled.insert(record.id);
         expected.merged[record.id] = master ? *master : Record{};
       }
       if (GetRoot(record.id) != record.id) expected.createdAfter[GetRoot(record.id)].push_back(record.id);

@@ -312,6 +312,70 @@ TEST_F(Reader, HighlightedParagraphHasThreeVersionsAfterManyEditions) {
   }
 }
 
+// A new step renumbers all steps below it, and a chapter is missing from the second edition by mistake. The
+// words of the marked paragraphs never change, so they must not be displayed twice.
+TEST_F(Reader, MarksFollowRenumberedStepsAndReturningChapter) {
+  const auto writeStep = [](int number, const std::string& text) {
+    return "{\\pntext " + std::to_string(number) + ".\\tab}" + text + "\\par ";
+  };
+  const auto writeSteps = [&](const std::vector<std::string>& steps) {
+    std::string text = "{\\rtf1\\ansi ", items = "<ol>";
+    for (size_t i = 0; i < steps.size(); ++i) {
+      text += writeStep(static_cast<int>(i) + 8, steps[i] + " in the letter");
+      items += "<li>" + steps[i] + " on the page";
+    }
+    WriteFile("letter.rtf", text + "}");
+    WriteFile("steps.html", "<h1>Steps</h1>" + items + "</ol>");
+  };
+  const auto build = [](const std::string& sources, const std::string& master) {
+    WriteFile("law.atp", "/T Law\n/N law.tav\n/M " + master + ".tav\n" + sources);
+    const bool isFirst = master.empty();
+    ASSERT_TRUE(BuildProject({"law.atp", "--step", "Create", isFirst ? "" : "{Options:Master=1}"}))
+        << Get("law.log");
+  };
+  const std::string steps = "/F BrixaStyleSheet\nmarks.def\n/F RTF\nletter.rtf\n/F HTMLLocal\nsteps.html\n",
+                    chapter = "/F BrixaFlatFile\npreface.tmf\n/F HTMLLocal\npruning.html\n";
+  WriteFile("marks.def", "<PD:Yellow; BC:255,255,0>");
+  writeSteps({"Look at the tree", "Cut old branches", "Burn the wood"});
+  ASSERT_NO_FATAL_FAILURE(build(chapter + steps, ""));
+  fs::copy("law.tav", "first.tav");
+  Start("law.tav");
+  OnFile("Shadow", "mine");
+  RunCommand("New");
+  const std::vector<std::string> marked = {"branches in the letter", "wood on the page", "frost", "Winter",
+                                           "Quince"};
+  for (const std::string& words : marked) Highlight(words);
+  WriteNote("branches on the page", "sharp");
+  WriteNote("July", "hot");
+  RunCommand("Save");
+  shell::Brevio_CleanupInstance();
+
+  writeSteps({"Look at the tree", "Sharpen the saw", "Cut old branches", "Burn the wood"});
+  for (const std::string& sources : {steps, chapter + steps}) {
+    SCOPED_TRACE(sources);
+    // The version of an edition is the time in seconds, and two editions need different versions.
+    for (const time_t start = time(nullptr); time(nullptr) == start;) usleep(10000);
+    ASSERT_NO_FATAL_FAILURE(build(sources, "first"));
+    ExpectMessageBox("Yes");
+    ClickInNextDialog(kSheetDialog, kIdOk);
+    Start("mine.sdw");
+    FocusText();
+    for (const std::string& words : marked) {
+      const std::string quoted = '"' + words + '"';
+      EXPECT_EQ(GetHitCount("[Highlighter Yellow:" + quoted + "] " + quoted), 1u) << words;
+      const bool isStep = words.find(" the ") != words.npos;
+      if (isStep || sources != steps) {
+        EXPECT_THAT(ReadStoredText(Find(quoted)), Not(testing::ContainsRegex(words + ".*" + words)));
+      }
+    }
+    EXPECT_EQ(GetHitCount("[Note:sharp] \"branches on the page\""), 1u);
+    EXPECT_EQ(GetHitCount("[Note:hot] July"), 1u);
+    EXPECT_THAT(ReadStoredText(Find("\"branches in the letter\"")), HasSubstr("10."));
+    RunCommand("Save");
+    shell::Brevio_CleanupInstance();
+  }
+}
+
 TEST_F(Reader, WritesNoTextOfEncryptedInfobasesToOtherFiles) {
   const std::vector<std::string> words = {"quincunx", "xylophone", "zymurgy", "katzenjammer", "jodhpurs"};
   {

@@ -191,6 +191,15 @@ TEST_F(WriterTest, KeepsDefinitionsUnlessModeReplacesThem) {
   EXPECT_THAT(codes, HasSubstr("DEFINE_CHAR_STYLE('C', {char={italic=1}})"));
 }
 
+TEST_F(WriterTest, WarnsOnceIfFieldKeepsItsType) {
+  ImportCodes("DEFINE_FIELD('F', {type=1}) DEFINE_FIELD('N', {type=2})");
+  TakeLogMessages();
+  ImportCodes("DEFINE_FIELD('f', {type=2}) DEFINE_FIELD('F', {type=3}) DEFINE_FIELD('N', {type=2})");
+  const std::string messages = TakeLogMessages();
+  EXPECT_THAT(messages, testing::StartsWith("The field 'f' was already defined with a different type"));
+  EXPECT_EQ(messages.find('\n'), messages.npos);
+}
+
 TEST_F(WriterTest, MapsNewLevelsToExistingOnes) {
   EXPECT_EQ(ImportCodes("ADD_LEVEL('X') ADD_LEVEL('Y') ADD_LEVEL('x')"), "ADD_LEVEL=113");
   ImportCodes("ADD_LEVEL('B') ADD_LEVEL('A') ADD_LEVEL('C') RECORD_NEW('A') RECORD_NEW('B') RECORD_NEW('C')",

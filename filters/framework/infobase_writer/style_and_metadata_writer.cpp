@@ -157,9 +157,19 @@ int32_t StyleAndMetadataWriter::DefineField(const char* name, const tagFLTFIELDD
                                  definition.charFormat ? definition.charFormat : &kNoFormat, picture,
                                  definition.id, nullptr);
   if (exists && result == TAV_IN_USE) result = TAV_EXISTS;
-  return result == TAV_EXISTS && definition.mode != FLTDEF_REPLACE
-             ? 0
-             : host_.LogIfNotDefined(result, msg::kField);
+  const bool isKept = result == TAV_EXISTS && definition.mode != FLTDEF_REPLACE;
+  if (result != TAV_OK && !isKept) return host_.LogIfNotDefined(result, msg::kField);
+  if (exists) WarnIfTypeDiffers(name, id, definition.type);
+  return 0;
+}
+
+// The type of a field never changes, because records and readers' notes may already contain values of this
+// type.
+void StyleAndMetadataWriter::WarnIfTypeDiffers(const char* name, const tagTAVID& field, uint32_t newType) {
+  uint32_t type = 0;
+  if (Tav_GetFieldType(infobase_, &field, &type) == TAV_OK && type != newType &&
+      fieldsWithOtherType_.insert(platform::ToLower(name)).second)
+    host_.Log(msg::kFieldKeepsType, name);
 }
 
 uint32_t StyleAndMetadataWriter::FindFieldFormat(uint32_t type, const char* format) {

@@ -5,6 +5,7 @@
 #include <functional>
 #include <map>
 #include <optional>
+#include <set>
 #include <string>
 #include <utility>
 #include <vector>
@@ -42,6 +43,7 @@ class StyleAndMetadataWriter {
 
   int32_t DefineStyle(const Kind& kind, const char* name, const tagFLTCHARDEF& definition, uint32_t mode);
   int32_t DefineField(const char* name, const tagFLTFIELDDEF& definition);
+  void WarnIfTypeDiffers(const char* name, const tagTAVID& field, uint32_t newType);
   uint32_t FindFieldFormat(uint32_t type, const char* format);
   int32_t RenameItem(TFCODE code, const void* data, const char* newName);
   int32_t Remove(TFCODE code, const void* data);
@@ -63,6 +65,8 @@ class StyleAndMetadataWriter {
   Properties properties_;
   // The existing formats for each type of field, such as the formats of dates.
   std::map<uint32_t, std::vector<std::string>> fieldFormats_;
+  // The names of fields, in lowercase, for which a warning about their type has been logged.
+  std::set<std::string> fieldsWithOtherType_;
 };
 
 }  // namespace framework::infobase

@@ -79,18 +79,24 @@ void DocumentMerger::UseInfobaseLevels(size_t skippedCount) {
   skippedLevelCount_ = std::min(skippedCount, levels_.size());
 }
 
-void DocumentMerger::BeginSource(bool isDocument) {
+void DocumentMerger::BeginSource(bool isDocument, size_t number) {
   destinations_.merge(source_.destinations);
   source_ = {.isLaterDocument = isDocument && !std::exchange(isFirst_, false),
              .mergesLevels = isDocument && !levels_.empty(),
              .documentNumber = isDocument ? ++documentCount_ : 0};
   ++sourceCount_;
   previousLevelCount_ = levels_.size();
-  hasRecords_ = hasHeadings_ = false;
+  hasRecords_ = hasHeadings_ = isInHeader_ = false;
+  if (links_) links_->BeginSource(number);
 }
 
 int32_t DocumentMerger::Write(void* context, TFCODE code, const void* data, uintptr_t number) {
-  return static_cast<DocumentMerger*>(context)->WriteCode({code, data, number});
+  DocumentMerger& merger = *static_cast<DocumentMerger*>(context);
+  merger.WriteStartDestination(code);
+  const int32_t result = merger.WriteCode({code, data, number});
+  if (result == 0 && flt::GetCodeInfo(code).classes & TFCLASS_RESOURCE) merger.isInHeader_ = true;
+  if (code == TF_END_HEADER || code == TF_END_FOOTER || code == TF_END_RESOURCE) merger.isInHeader_ = false;
+  return result;
 }
 
 int32_t DocumentMerger::WriteCode(const flt::Code& code) {
@@ -115,6 +121,10 @@ int32_t DocumentMerger::WriteCode(const flt::Code& code) {
       return WriteJump(code);
     case TF_BOOKMARK:
       return AddBookmark(code);
+    case TF_WWW_URL_LINK:
+      return WriteAddressLink(code);
+    case TF_PROGRAM_LINK:
+      return WriteProgramLink(code);
     case TF_DEFINE_BRIXA_OBJECT:
       return DefineObject(code);
     case TF_HEADER:
@@ -266,12 +276,50 @@ int32_t DocumentMerger::IncludeFile(const flt::Code& code) {
   return result;
 }
 
+// Writes the destination for the start of a document before its first text. If it were written earlier,
+// writers could no longer leave out empty records at the start.
+void DocumentMerger::WriteStartDestination(TFCODE nextCode) {
+  if (!links_ || !hasRecords_ || isInHeader_) return;
+  const bool beginsText = nextCode == TF_TEXT || nextCode == TF_BEGIN_TABLE || nextCode == TF_NOTE ||
+                          (nextCode >= TF_BRIXA_OBJECT && nextCode <= TF_CLASS_OBJECT) ||
+                          flt::FindDefaultLinkStyle(nextCode);
+  if (const std::string start = beginsText ? links_->TakeStartDestination() : ""; !start.empty())
+    next_(TF_JUMPDEST, start.c_str());
+}
+
 int32_t DocumentMerger::AddDestination(const flt::Code& code) {
-  if (!source_.KeepsDestinationsApart() || !code.data) return next_(code);
-  const std::string name = MakeUniqueDestinationName(code.Name());
-  for (const std::string_view used : {code.Name(), std::string_view(name)})
-    source_.destinations.insert(ToLower(used));
-  return next_(code.code, name.c_str(), name == code.Name() ? code.number : 0);
+  if (!code.data) return next_(code);
+  std::string name(code.Name());
+  if (source_.KeepsDestinationsApart()) {
+    name = MakeUniqueDestinationName(code.Name());
+    for (const std::string_view used : {code.Name(), std::string_view(name)})
+      source_.destinations.insert(ToLower(used));
+  }
+  const int32_t result = next_(code.code, name.c_str(), name == code.Name() ? code.number : 0);
+  if (const std::string second = links_ ? links_->AddDestination(code.Name(), name) : ""; !second.empty())
+    next_(TF_JUMPDEST, second.c_str());
+  return result;
+}
+
+int32_t DocumentMerger::WriteRedirectedJump(const std::string& destination, const char* style) {
+  const FLTJUMPLINK jump{.style = style, .destination = destination.c_str()};
+  return next_(TF_JUMP_LINK, &jump);
+}
+
+int32_t DocumentMerger::WriteAddressLink(const flt::Code& code) {
+  const auto link = links_ && code.data ? links_->Redirect(code.Name()) : std::nullopt;
+  if (!link) return next_(code);
+  return link->isJump ? WriteRedirectedJump(link->target, code.NumberAs<const char>())
+                      : next_(code.code, link->target.c_str(), code.number);
+}
+
+// WordPerfect documents contain links to other documents in this form. Links to other files can have
+// arguments for a program, so they stay as they are.
+int32_t DocumentMerger::WriteProgramLink(const flt::Code& code) {
+  const auto* const link = static_cast<const FLTPROGRAMLINK*>(code.data);
+  const auto destination =
+      links_ && link && link->command ? links_->FindDestination(link->command) : std::nullopt;
+  return destination ? WriteRedirectedJump(*destination, link->style) : next_(code);
 }
 
 int32_t DocumentMerger::WriteJump(const flt::Code& code) {

@@ -24,6 +24,7 @@
 #include <string>
 #include <vector>
 
+#include "filters/framework/pipeline/source_link_redirector.h"
 #include "filters/kit/blocks.h"
 #include "manager/tav.h"
 
@@ -42,9 +43,15 @@ class DocumentMerger {
   // them. The document's headings don't get the first `skippedCount` levels, because the document becomes
   // part of a chapter with such a level.
   void UseInfobaseLevels(size_t skippedCount);
+  // Specifies all sources, so that links between them become links within the output. The other arguments are
+  // described in source_link_redirector.h.
+  void RedirectLinks(const std::vector<SourceLinkRedirector::Source>& sources, const std::string& output,
+                     bool isInfobase) {
+    links_.emplace(sources, output, isInfobase);
+  }
   // Must be called before each source. `isDocument` is true for office documents and web pages. Their filters
-  // have the option "MergeLevels".
-  void BeginSource(bool isDocument);
+  // have the option "MergeLevels". `number` is the position in the list that was passed to `RedirectLinks`.
+  void BeginSource(bool isDocument, size_t number = 0);
   // Reports whether the source has text but no headings. Such a source doesn't appear in the table of
   // contents.
   bool LacksHeadings() const { return hasRecords_ && !hasHeadings_; }
@@ -100,6 +107,10 @@ class DocumentMerger {
   int32_t AddDestination(const flt::Code& code);
   int32_t WriteJump(const flt::Code& code);
   int32_t AddBookmark(const flt::Code& code);
+  int32_t WriteAddressLink(const flt::Code& code);
+  int32_t WriteProgramLink(const flt::Code& code);
+  int32_t WriteRedirectedJump(const std::string& destination, const char* style);
+  void WriteStartDestination(TFCODE nextCode);
   int32_t DefineObject(const flt::Code& code);
   std::string MakeUniqueDestinationName(std::string_view name);
   bool BelongsToEarlierText(const std::string& name);
@@ -134,6 +145,8 @@ class DocumentMerger {
   // in the text that existed before the import.
   std::set<std::string> bookmarks_;
   bool hasExistingBookmarks_ = false;
+  std::optional<SourceLinkRedirector> links_;  // not set if a single document is added to an infobase
+  bool isInHeader_ = false;  // whether the next text belongs to a page header or to the document information
   Source source_;
 };
 

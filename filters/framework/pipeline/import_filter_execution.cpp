@@ -5,6 +5,7 @@
 #include <filesystem>
 #include <utility>
 
+#include "common/ascii_case.h"
 #include "filters/framework/pipeline/filter_session.h"
 #include "filters/framework/pipeline/preprocessing_of_files.h"
 #include "filters/framework/strings.enu.h"
@@ -36,8 +37,10 @@ bool IsReportFolder(const std::string& source) {
   return std::filesystem::is_directory(source, unknown);
 }
 
-void BeginSource(FilterSession& session, const tagFLTLINK& link) {
-  session.sourceMerger->BeginSource(flt::FltOptGetInt(link.reader.options.get(), "MergeLevels", 0) != 0);
+// `number` is the position of the source in the list of sources.
+void BeginSource(FilterSession& session, const tagFLTLINK& link, size_t number) {
+  const bool isDocument = flt::FltOptGetInt(link.reader.options.get(), "MergeLevels", 0) != 0;
+  session.sourceMerger->BeginSource(isDocument, number);
 }
 
 // Stores the result of loading a filter or reading a file. A failure normally discards the whole output. It
@@ -169,6 +172,17 @@ std::string GetPath(const tagFLTFILELIST& list, const tagFLTFILENODE& node) {
   return folder.append(ToStringView(node.file));
 }
 
+// Specifies which links the merger changes. This depends on the kinds of all sources.
+void RedirectLinks(FilterSession& session, const tagFLTFILELIST& list) {
+  std::vector<SourceLinkRedirector::Source> sources;
+  for (const tagFLTFILENODE* node = list.first; node; node = node->next) {
+    const std::string tool = common::ToAsciiLower(ToStringView(node->tool));
+    const bool isDocument = !tool.starts_with("infobase") && !tool.starts_with("brixa");
+    sources.push_back({GetPath(list, *node), isDocument, tool.starts_with("html")});
+  }
+  session.sourceMerger->RedirectLinks(sources, session.outputName, session.kind == FLTSESSION_IMPORT);
+}
+
 bool UseSameReader(const tagFLTFILENODE& a, const tagFLTFILENODE& b) {
   return platform::EqualNoCase(ToStringView(a.tool), ToStringView(b.tool)) &&
          ToStringView(a.options) == ToStringView(b.options);
@@ -178,6 +192,7 @@ int32_t ParseList(FilterSession& session, const tagFLTFILELIST& list) {
   size_t count = 0, index = 0;
   for (const tagFLTFILENODE* node = list.first; node; node = node->next) ++count;
   session.sourceMerger.emplace(session.openElements.GetSink());
+  RedirectLinks(session, list);
   if (count > 1) {
     for (const tagFLTFILENODE* node = list.first; node; node = node->next)
       session.sources.push_back({std::string(ToStringView(node->tool)), GetPath(list, *node)});
@@ -187,13 +202,14 @@ int32_t ParseList(FilterSession& session, const tagFLTFILELIST& list) {
   int32_t result = 0;
   bool parsedAny = false;
   for (const tagFLTFILENODE* node = list.first; node; node = node->next) {
-    session.progress.SetFileIndex(index++, count);
+    session.progress.SetFileIndex(index, count);
     if (!link) {
       tagFLTLINK* loaded = nullptr;
       result = TavFlt_LoadFromFilterA(&session, node->tool, node->options, &loaded);
       link.reset(loaded);
     }
-    if (link) BeginSource(session, *link);
+    if (link) BeginSource(session, *link, index);
+    ++index;
     if (link) result = TavFlt_ParseFileA(link.get(), GetPath(list, *node).c_str());
     if (link && result == 0 && session.openElements.IsSourceEmpty() &&
         !IsReportFolder(GetPath(list, *node))) {
@@ -258,7 +274,7 @@ int32_t TavFlt_ImportFileA(tagFLTSESSION* session, const char* name, const char*
     }
     tagFLTLINK* link = nullptr;
     int32_t result = TavFlt_LoadFromFilterA(session, name, nullptr, &link);
-    if (hasText && link) BeginSource(own, *link);
+    if (hasText && link) BeginSource(own, *link, 0);
     if (result == 0) result = TavFlt_ParseFileA(link, file);
     TavFlt_UnloadFromFilter(link);
     if (hasText) own.sourceMerger.reset();

@@ -48,10 +48,13 @@ TEST_F(PipelineTest, EndsOpenElementsOfFailedSource) {
   for (const auto& [codes, ends] : cases) {
     WriteTestFile("broken", codes + " DISABLE DISABLE 'y' !");
     EXPECT_EQ(RunStep("Convert", nullptr, {{"broken"}, {"next"}}, {{"out"}}), 0);
-    std::string written = codes;
+    std::string output = Get("out"), written = codes;
+    // Each of several sources has a destination before its first text.
+    const std::string start = "JUMPDEST('#broken') ";
+    if (const size_t found = output.find(start); found != output.npos) output.erase(found, start.size());
     if (const size_t include = codes.find("INCLUDE"); include != codes.npos)
       written.replace(include, codes.rfind(')') + 1 - include, "PEN('p') END_PEN('p') TABS(-, 901)");
-    EXPECT_EQ(Get("out"),
+    EXPECT_EQ(output,
               ends.empty() ? written.substr(0, written.size() - 1) + "next'" : written + ends + " 'next'");
   }
 }
@@ -148,6 +151,20 @@ TEST_F(PipelineTest, KeepsLinksWithinTheirDocument) {
                             "JUMP_LINK({destination='end (2)'}) JUMP_LINK({destination='id#x'}) "
                             "JUMPDEST('End (2)') JUMPDEST('New') " +
                             Get("b").substr(0, Get("b").size() - 1));
+}
+
+TEST_F(PipelineTest, LinksBetweenDocumentsBecomeJumps) {
+  constexpr char kDocument[] = "{Options:MergeLevels=1}";
+  WriteTestFile("a",
+                "HEADER 'h' END_HEADER RECORD_NEW RECORD_NEW WWW_URL_LINK('b#End', 'Web') 'x' END_LINK "
+                "JUMPDEST('End') ");
+  WriteTestFile("b", "RECORD_NEW 'y' JUMPDEST('End') PROGRAM_LINK({command='a#end'}) 'z' END_LINK ");
+  ASSERT_EQ(RunStep("Convert", nullptr, {{"a", "Codes", kDocument}, {"b", "Codes", kDocument}}, {{"out"}}),
+            0);
+  EXPECT_EQ(Get("out"),
+            "HEADER 'h' END_HEADER RECORD_NEW RECORD_NEW JUMPDEST('#a') JUMP_LINK({style='Web' "
+            "destination='#b#End'}) 'x' END_LINK JUMPDEST('End') RECORD_NEW JUMPDEST('#b') 'y' JUMPDEST('End "
+            "(2)') JUMPDEST('#b#End') JUMP_LINK({destination='End'}) 'z' END_LINK");
 }
 
 TEST_F(PipelineTest, ContinuesAfterFailedIncludeButNotAfterCancel) {
@@ -423,7 +440,8 @@ TEST_F(PipelineTest, RemapperConvertsStylesToOtherItems) {
         out{"out", "Codes", isForAll ? remapper : nullptr};
     EXPECT_EQ(RunStep("Convert", nullptr, {a, {"b"}}, {out}), 0);
     EXPECT_EQ(Get("out"),
-              "REMAP_RECORD_NEW(-, END_PARA) PARA_STYLE('Rule') RECORD_NEW REMAP_RECORD_NEW RECORD_NEW 'b'");
+              "REMAP_RECORD_NEW(-, END_PARA) PARA_STYLE('Rule') RECORD_NEW REMAP_RECORD_NEW RECORD_NEW "
+              "JUMPDEST('#b') 'b'");
   }
 }
 
