@@ -197,6 +197,8 @@ TEST_F(Formatting, StyleControlShowsAndAppliesStyles) {
     PressAndReleaseKey(VK_RETURN);
     EXPECT_EQ(Wnd_GetFocus(), Text());
     EXPECT_EQ(shown(), name);
+    TurnWheel(Control(msg::kCmdStyleControl), {10, 10}, kWheelNotch);
+    EXPECT_EQ(shown(), name);
   }
   EXPECT_EQ(GetCount(GetViewData().contentsPage).view, 3);
 }
