@@ -191,5 +191,23 @@ TEST_F(RecordCommandsTest, RecordWithoutSelectedTextIsUnchanged) {
   EXPECT_FALSE(FlushAndReadRecords()[2].groups.empty()) << "the empty record at the end is selected, too";
 }
 
+TEST_F(RecordCommandsTest, DeletingAllHitsLeavesNoHeading) {
+  Sample().AddLevel("Chapter", "");
+  Sample().AddGroup("Some");
+  ShowRecords({"red", "a", "{level Chapter}{group Some}{heading}red{/heading}", "b"});
+  const Texts first = DescribeStoredRecords();
+  Sample().RunQuery("red");
+  ASSERT_DONE(Document_SetViewRecords(window_, DOCUMENT_VIEW_HITS));
+  for (const auto& remove : {&Document_Cut, +[](ZWND window) { return Document_Delete(window, 1, 1); }}) {
+    SelectAll();
+    ASSERT_DONE(remove(window_));
+    const Fragment records = FlushAndReadRecords();
+    EXPECT_THAT(DescribeTexts(records), ElementsAre("a|", "|", "b|"));
+    EXPECT_TRUE(IsNone(records[1].level) && records[1].groups.empty());
+    UndoAll();
+    EXPECT_EQ(DescribeStoredRecords(), first);
+  }
+}
+
 }  // namespace
 }  // namespace document
