@@ -3,7 +3,8 @@
 // a view has a query, the target of typed letters depends on what the user did last. Each document window
 // remembers its own target:
 //
-//   After a search or a jump to a hit, letters go into the query box.
+//   After a search or a jump to a hit, letters go into the query box. So do Backspace and, if all records are
+//   shown, Ctrl+A. If Ctrl+A has selected text instead, Ctrl+V still replaces the query and not this text.
 //   After a click or an arrow key, they go into the text until the user adds a note or another annotation.
 //   After the user has written, inserted or formatted something, they go into the text until the next search
 //     or click.
