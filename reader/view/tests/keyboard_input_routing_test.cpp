@@ -260,6 +260,48 @@ TEST_F(QueryTypingTest, KeysForCorrectingTextEditTheQueryAfterASearch) {
   EXPECT_EQ(GetStoredText(), "pears|\n");
 }
 
+TEST_F(QueryTypingTest, FollowingALinkIsReading) {
+  { Book other("b.tav"); }
+  {
+    Book book("a.tav");
+    book.AddLinks({{{.type = LinkType::kJump, .id = book.names["d2"]}}});
+    book.AddLinks({{{.type = LinkType::kInterJump, .locator = "b.tav", .name = "d2"}}});
+  }
+  Start("a.tav");
+  Frame_SetRecycleView(false);
+  const ZWND source = View();
+  constexpr uint32_t kLink = Book::kRecords, kLinkToOtherBook = kLink + 1;
+  struct {
+    uint32_t record;
+    bool isSingleClick, clicksTwice;
+  } cases[] = {
+      {kLink, true, false}, {kLink, true, true}, {kLink, false, true}, {kLinkToOtherBook, true, false}};
+  for (const auto& [record, isSingleClick, clicksTwice] : cases) {
+    for (const char* before : {"search", "arrow key", "typing"}) {
+      SCOPED_TRACE(testing::Message() << before << ", link in " << record << ", single click "
+                                      << isSingleClick << ", clicks twice " << clicksTwice);
+      Mdi_Activate(source);
+      TavView_SetSingleClickLinks(source, isSingleClick);
+      Wnd_SetFocus(Text());
+      RunTypedQuery("everywhere");
+      if (*before != 's') PressAndReleaseKey(VK_END);
+      if (*before == 't') TypeCharacters("x");
+      Document_SetSelection(Text(), record, 1, record, 1);
+      ZRECT place;
+      Document_GetRect(Text(), record, 1, record, 2, &place);
+      if (clicksTwice)
+        DoubleClick(Text(), place.Center());
+      else
+        Click(Text(), place.Center());
+      EXPECT_FALSE(Document_IsSelection(Text()));
+      EXPECT_LT(GetCurrentRecord(View()), kLink);
+      TypeCharacters("ap");
+      EXPECT_EQ(Dlg_Text(QueryBox(), kSelf) == "ap", *before != 't');
+      PressAndReleaseKey(VK_ESCAPE);
+    }
+  }
+}
+
 TEST_F(QueryTypingTest, KeysInTheContentsAreCommandsOnlyAfterAClickOrAnArrow) {
   StartOnBook();
   const ZWND contents = GetViewData().contents;

@@ -23,7 +23,8 @@ using namespace desk;
 // Where typed letters go while the view has a query.
 enum class Target {
   kQueryBox,
-  kTextUntilAnnotated,  // after a click: into the text, but only until the user adds an annotation
+  kQueryBoxWithoutQuery,  // like `kQueryBox`, but even if the view has no query yet
+  kTextUntilAnnotated,    // after a click: into the text, but only until the user adds an annotation
   kText,
 };
 
@@ -59,8 +60,9 @@ bool TypesIntoQueryBox(ZWND view, ZWND control) {
   if (!data) return false;
   if (control == data->hitList) return true;
   if (control == data->contents) return data->isSearching;
-  return GetTarget(control) == Target::kQueryBox &&
-         !TavView_GetLastQuery(view).value_or(Query{}).text.empty();
+  const Target target = GetTarget(control);
+  return target == Target::kQueryBoxWithoutQuery ||
+         (target == Target::kQueryBox && !TavView_GetLastQuery(view).value_or(Query{}).text.empty());
 }
 
 // Returns whether the user has pressed Ctrl+A in this document, or selected all of its text in another way.
@@ -158,6 +160,21 @@ void OnSearched(ZWND view) {
 
 void OnTextClicked(ZWND document) {
   SetTarget(document, Target::kTextUntilAnnotated);
+}
+
+void OnLinkClicked(ZWND document, bool isFollowed) {
+  const Target target = GetTarget(document);
+  if (target == Target::kText || (isFollowed && target == Target::kQueryBoxWithoutQuery)) return;
+  SetTarget(document, isFollowed ? Target::kQueryBox : Target::kTextUntilAnnotated);
+}
+
+bool IsTypingQuery(ZWND view) {
+  return TypesIntoQueryBox(view, TavView_GetActiveDocumentCtl(view));
+}
+
+void OnOtherInfobaseShown(ZWND view, bool isTypingQuery) {
+  if (const tagTAVVIEW* data = TavView_GetViewData(view))
+    SetTarget(data->document, isTypingQuery ? Target::kQueryBoxWithoutQuery : Target::kTextUntilAnnotated);
 }
 
 void OnTextAnnotated(ZWND document) {
