@@ -3,8 +3,10 @@
 // a view has a query, the target of typed letters depends on what the user did last. Each document window
 // remembers its own target:
 //
-//   After a search or a jump to a hit, letters go into the query box.
-//   After a click or an arrow key, they go into the text until the user adds a note or another annotation.
+//   After a search or a jump to a hit, letters go into the query box. So do Backspace and, if all records are
+//   shown, Ctrl+A. If Ctrl+A has selected text instead, Ctrl+V still replaces the query and not this text.
+//   After a click or an arrow key, they go into the text until the user adds a note or another annotation, or
+//   follows a link.
 //   After the user has written, inserted or formatted something, they go into the text until the next search
 //     or click.
 //
@@ -30,6 +32,14 @@ struct tagTAVVIEW;
 void OnSearched(ZWND view);
 // Call this function after a click in the text, and when the user opens a popup to write in it.
 void OnTextClicked(ZWND document);
+// Call this function instead after a click on a link or note. `isFollowed` is false if the user has to click
+// twice to follow the link. Also call it when the user follows the link with the keyboard.
+void OnLinkClicked(ZWND document, bool isFollowed);
+// Returns whether letters that are typed in the view's active document go into the query box.
+bool IsTypingQuery(ZWND view);
+// Call this function after a link has led to a view of another infobase. `isTypingQuery` says where letters
+// went before. They then go into the query box there, too, although that view has no query yet.
+void OnOtherInfobaseShown(ZWND view, bool isTypingQuery);
 // Call this function after the user has added a note, bookmark, group or highlighter, or has closed a popup
 // that belongs to the text.
 void OnTextAnnotated(ZWND document);

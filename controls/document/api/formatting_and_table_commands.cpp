@@ -119,7 +119,8 @@ int32_t Document_SetTagRecord(ZWND window, int32_t on) {
     tagTAVPAGE* const page = GetRequiredPage(document);
     if (document.GetView().Records().IsEmptyPage()) return;
     const Selection& selection = document.GetView().GetSelection();
-    const uint32_t first = selection.start.record, last = selection.end.record;
+    const uint32_t first = selection.start.record,
+                   last = GetLastSelectedRecord(document.GetView().Records(), selection);
     controls::Check(Tav_TagRecord(page, on, first, last - first + 1));
     UpdateTags(document, first, last, on);
   });

@@ -30,6 +30,10 @@ const LinkPtr& CaretNote(DocumentViewModel& view) {
   return view.Records().Locate(view.GetSelection().caret).paragraph->note;
 }
 
+uint32_t CountSelectedRecords(DocumentViewModel& view) {
+  return GetLastSelectedRecord(view.Records(), view.GetSelection()) - view.GetSelection().start.record + 1;
+}
+
 int32_t DescribePresence(bool isPresent, bool isMixed) {
   return isMixed ? DOCUMENT_MIXED : isPresent;
 }
@@ -165,7 +169,7 @@ int32_t Document_GetHeading(ZWND window) {
 int32_t Document_GetLevel(ZWND window, tagTAVID* level) {
   return GetFromDocument(window, [&](DocumentViewModel& view) {
     if (level) *level = FirstRecord(view).level;
-    return DescribePresence(true, view.GetSelection().start.record != view.GetSelection().end.record);
+    return DescribePresence(true, CountSelectedRecords(view) > 1);
   });
 }
 
@@ -193,11 +197,13 @@ int32_t Document_GetFields(ZWND window, DOCUMENTIDPROC proc, void* user) {
 
 int32_t Document_GetGroups(ZWND window, DOCUMENTIDPROC proc, void* user) {
   return CallDocument(window, [&](DocumentViewModel& view) {
+    uint32_t remaining = CountSelectedRecords(view);
     ForEachSelectedRecord(view.Records(), view.GetSelection(),
                           [&](const Record& record, const SelectedPart&) {
-                            return std::ranges::all_of(record.groups, [&](const tagTAVID& group) {
+                            const auto visit = [&](const tagTAVID& group) {
                               return proc(user, &group) && desk::Wnd_Exists(window);
-                            });
+                            };
+                            return std::ranges::all_of(record.groups, visit) && --remaining > 0;
                           });
   });
 }

@@ -219,7 +219,7 @@ void Editor::Replace(UndoKind undoKind, const Replacement& replacement,
 void Editor::RestyleSelection(UndoKind undoKind, ChangeScope scope, const RecordChange& change) {
   const Selection selection = view_.GetSelection();
   const uint32_t first = selection.start.record,
-                 last = scope == ChangeScope::kMarks ? first : selection.end.record;
+                 last = scope == ChangeScope::kMarks ? first : GetLastSelectedRecord(Records(), selection);
   // `change` may depend on styles and other definitions, so load their current versions.
   store_.Lock(first, last, true);
   steps_.BeginEdit();

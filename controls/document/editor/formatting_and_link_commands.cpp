@@ -162,12 +162,14 @@ void SetHighlighter(Editor& editor, const tagTAVID& highlighter) {
 void MarkSelectionAsHeading(Editor& editor) {
   DocumentViewModel& view = editor.GetView();
   const Selection selection = view.GetSelection();
-  if (selection.start.record != selection.end.record) controls::Fail(ZRCTRL_FAILED, msg::kHeadingInOneRecord);
+  if (selection.start.record != GetLastSelectedRecord(view.Records(), selection))
+    controls::Fail(ZRCTRL_FAILED, msg::kHeadingInOneRecord);
   if (IsNone(view.Records().Text(selection.start.record).level))
     controls::Fail(ZRCTRL_FAILED, msg::kHeadingNeedsLevel);
   Run typing = GetTypingRun(view);
   editor.RestyleSelection(UndoKind::kHeading, ChangeScope::kHeading,
-                          [](const Record& record, const Extent& extent) {
+                          [](const Record& record, Extent& extent) {
+                            extent.to = std::min(extent.to, record.Length() - 1);
                             return TransformRuns(WithHeading(record, {}), extent,
                                                  [](const Paragraph&, Run& run) { run.isHeading = true; });
                           });

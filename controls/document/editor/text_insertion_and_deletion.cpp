@@ -104,6 +104,11 @@ void DeleteRange(Editor& editor, Position from, Position to, bool isInCell, Dele
       replacement.recordEnd->run.isHeading = head.Locate(from.offset - 1).run->isHeading;
     }
   }
+  // If whole records are deleted in a page that hides others, an empty record remains between hidden ones,
+  // where the user doesn't see it. So it must not be a heading.
+  const bool isEmptied = from.record != to.record && from.offset == 0 && to.offset + 1 == tail.Length();
+  if (isEmptied && kind != DeletionKind::kReplace && !editor.GetRecordWriter().ShowsAllRecords())
+    replacement.recordEnd = RecordEnd();
   // If two paragraphs are joined, keep the notes of both. A paragraph that was selected as a whole is deleted
   // together with its note.
   const TextLocation first = editor.Records().Locate(from), last = tail.Locate(to.offset);

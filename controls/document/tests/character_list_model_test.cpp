@@ -249,8 +249,12 @@ struct Model {
   void SetParagraphs(Flag flag, bool on) {
     for (size_t index = from; index < std::max(to, from + 1); ++index) Set(EndOfParagraph(index), flag, on);
   }
+  // A record in which nothing is selected isn't changed, except for an empty one at the end of the text if
+  // everything is selected.
   void SetRecords(Flag flag) {
-    for (size_t index = from; index <= to; ++index) Set(EndOfRecord(index), flag, true);
+    const bool isEverything = from == 0 && to + 1 == list.size();
+    for (size_t index = from; index < std::max(to + isEverything, from + 1); ++index)
+      Set(EndOfRecord(index), flag, true);
   }
 };
 

@@ -164,5 +164,50 @@ TEST_F(CommandsTest, FormatForTypingAppliesToNextCharacterWithoutLock) {
   EXPECT_TRUE(FlushAndReadRecords()[0].Locate(9).run->attributes->local.bold);
 }
 
+class RecordCommandsTest : public EditingTest {};
+
+TEST_F(RecordCommandsTest, RecordWithoutSelectedTextIsUnchanged) {
+  Sample().AddLevel("Chapter", "");
+  Sample().AddGroup("Some");
+  const tagTAVID &chapter = Sample().names.at("Chapter"), &group = Sample().names.at("Some");
+  ShowRecords({"{level Chapter}one", "two", ""});
+  Document_SetSelection(window_, 1, 0, 0, 0);  // as after Shift+Down
+  for (const auto& change : Texts{"heading", "group", "tag", "level"}) {
+    SCOPED_TRACE(change);
+    const std::string before = DescribeStoredRecords()[1];
+    ASSERT_DONE(change == "heading" ? Document_SetHeading(window_)
+                : change == "group" ? Document_AddGroups(window_, &group, 1)
+                : change == "tag"   ? Document_SetTagRecord(window_, 1)
+                                    : Document_SetLevel(window_, &chapter));
+    EXPECT_EQ(DescribeStoredRecords()[1], before);
+  }
+  tagTAVCOUNT count{sizeof count};
+  RequireSuccess(Tav_GetCount(Sample().page, &count));
+  EXPECT_EQ(count.tagged, 1u);
+  EXPECT_EQ(Document_GetTagRecordState(window_), 1);
+
+  SelectAll();
+  ASSERT_DONE(Document_AddGroups(window_, &group, 1));
+  EXPECT_FALSE(FlushAndReadRecords()[2].groups.empty()) << "the empty record at the end is selected, too";
+}
+
+TEST_F(RecordCommandsTest, DeletingAllHitsLeavesNoHeading) {
+  Sample().AddLevel("Chapter", "");
+  Sample().AddGroup("Some");
+  ShowRecords({"red", "a", "{level Chapter}{group Some}{heading}red{/heading}", "b"});
+  const Texts first = DescribeStoredRecords();
+  Sample().RunQuery("red");
+  ASSERT_DONE(Document_SetViewRecords(window_, DOCUMENT_VIEW_HITS));
+  for (const auto& remove : {&Document_Cut, +[](ZWND window) { return Document_Delete(window, 1, 1); }}) {
+    SelectAll();
+    ASSERT_DONE(remove(window_));
+    const Fragment records = FlushAndReadRecords();
+    EXPECT_THAT(DescribeTexts(records), ElementsAre("a|", "|", "b|"));
+    EXPECT_TRUE(IsNone(records[1].level) && records[1].groups.empty());
+    UndoAll();
+    EXPECT_EQ(DescribeStoredRecords(), first);
+  }
+}
+
 }  // namespace
 }  // namespace document

@@ -73,10 +73,12 @@ MixedAttributes FindMixedAttributes(LoadedRecords& records, Typesetter& typesett
                                     const Selection& selection) {
   if (selection.IsEmpty()) return {};
   Comparison comparison(typesetter, records.Text(selection.start.record), records.Locate(selection.start));
+  const uint32_t count =
+      std::min(GetLastSelectedRecord(records, selection) - selection.start.record + 1, kMaxComparedRecords);
   uint32_t compared = 0;
   ForEachSelectedRecord(records, selection, [&](const Record& record, const SelectedPart& part) {
     comparison.Add(record, part);
-    return ++compared < kMaxComparedRecords;
+    return ++compared < count;
   });
   return comparison.mixed;
 }
@@ -99,6 +101,14 @@ const Mark* FindMark(LoadedRecords& records, const Selection& selection, Mark::K
   for (const Mark& mark : first.paragraph->GetMarksBetween(offset, offset + 1))
     if (mark.kind == markKind) last = &mark;
   return last;
+}
+
+uint32_t GetLastSelectedRecord(LoadedRecords& records, const Selection& selection) {
+  const Position start = selection.start, end = selection.end;
+  if (end.offset > 0 || end.record == start.record) return end.record;
+  const bool isEverything =
+      start == Position{} && end.record + 1 == records.Count() && records.Text(end.record).Length() == 1;
+  return isEverything ? end.record : end.record - 1;
 }
 
 bool ForEachSelectedRecord(LoadedRecords& records, Selection selection,

@@ -40,6 +40,11 @@ TextLocation GetLinkLocation(LoadedRecords& records, const Selection& selection)
 // Returns the last mark of this kind directly before the first selected character, or null if there is none.
 const Mark* FindMark(LoadedRecords& records, const Selection& selection, Mark::Kind markKind);
 
+// Returns the last record that contains selected text. If the selection ends at the start of a record, as it
+// does after Shift+Down, commands for whole records must not change this record. An empty record at the end
+// of the text counts if everything is selected.
+uint32_t GetLastSelectedRecord(LoadedRecords& records, const Selection& selection);
+
 // Calls `visit` for each selected record, with a copy of the record and its selected part. Only one record at
 // a time is kept in memory. If `visit` returns false, the iteration stops, and this function returns false.
 // `visit` may call functions that change the window. If it destroys the window, it must return false.

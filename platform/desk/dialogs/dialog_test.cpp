@@ -186,6 +186,8 @@ TEST_F(Controls, KeepsOrderDataAndSelectionOfLists) {
     EXPECT_EQ(List_Count(dialog_, id), 3);
   }
   List_Select(dialog_, kFont, 0);
+  TurnWheel(Wnd_FindById(dialog_, kFont), {5, 5}, -kWheelNotch);
+  EXPECT_EQ(List_SelectedIndex(dialog_, kFont), 0);
   TypeInto(dialog_, kFont, "App");
   EXPECT_EQ(List_SelectedIndex(dialog_, kFont), kNoItem);
   EXPECT_EQ(List_Text(dialog_, kFiles, List_AddRow(dialog_, kFiles, {"a.tav", "12"}), 1), "12");

@@ -105,6 +105,12 @@ bool IsUnusedShortcut(QObject* receiver, const QEvent& event) {
   return isFieldOrList && !Wnd_IsClass(Wnd_FromWidget(static_cast<QWidget*>(receiver)), kKeyFieldClass);
 }
 
+// Reports whether the user turned the mouse wheel over a drop-down list that isn't open. Qt would then select
+// another entry, which nobody expects while scrolling.
+bool IsWheelOverClosedList(QObject* receiver, const QEvent& event) {
+  return event.type() == QEvent::Wheel && qobject_cast<QComboBox*>(receiver);
+}
+
 void SendChangeMessage(ZWND window, QEvent::Type type) {
   const QWidget* widget = Wnd_Widget(window);
   if (!widget) return;
@@ -174,10 +180,12 @@ class Application : public QApplication {
     return handled;
   }
 
-  // If a control doesn't handle a key, Qt passes the key on to the control's parent. For the parent, Qt calls
-  // this filter again, but not `notify`.
+  // If a control doesn't handle a key or the mouse wheel, Qt passes the event on to the control's parent. For
+  // the parent, Qt calls this filter again, but not `notify`.
   bool eventFilter(QObject* receiver, QEvent* event) override {
-    if (!BelongsToDefaultButton(receiver, *event) && !IsUnusedShortcut(receiver, *event)) return false;
+    if (!BelongsToDefaultButton(receiver, *event) && !IsUnusedShortcut(receiver, *event) &&
+        !IsWheelOverClosedList(receiver, *event))
+      return false;
     event->ignore();
     return true;
   }

@@ -191,7 +191,7 @@ EXECUTE_PROC(Doc_DoRemoveGroup) {
 UPDATE_PROC(Doc_DoRemoveGroupUI) {
   const tagTAVVIEW* view = TavView_GetActive(kNeedsEditingRecords);
   return view &&
-         (Document_GetCaretRecord(view->document) != Document_GetAnchorRecord(view->document) ||
+         (Document_GetLevel(view->document, nullptr) == DOCUMENT_MIXED ||
           GetCount(view->documentPage).tagged != 0 || Document_GetCaretGroupCount(view->document) != 0);
 }
 

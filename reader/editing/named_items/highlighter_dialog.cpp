@@ -5,6 +5,7 @@
 #include "reader/editing/named_items/style_and_bookmark_dialog_base.h"
 #include "reader/editing/named_items/style_and_bookmark_dialogs.enu.h"
 #include "reader/editing/named_items/style_and_bookmark_dialogs.h"
+#include "uikit/base/for_each_name_in_infobase.h"
 #include "uikit/error/current_error.h"
 
 namespace reader {
@@ -12,11 +13,23 @@ namespace {
 
 using namespace desk;
 
-// Proposes yellow, green, cyan and magenta in turn for new highlighters.
-uint32_t ProposeColor() {
-  constexpr uint32_t kColors[] = {0x00FFFF, 0x00FF00, 0xFFFF00, 0xFF00FF};
-  static size_t proposals = 0;
-  return kColors[proposals++ % std::size(kColors)];
+// Proposes yellow, green, cyan or magenta for a new highlighter, whichever of them the fewest highlighters in
+// the infobase have.
+uint32_t ProposeColor(tagTAV* infobase) {
+  constexpr std::array<uint32_t, 4> kColors{0x00FFFF, 0x00FF00, 0xFFFF00, 0xFF00FF};
+  std::array<size_t, kColors.size()> uses{};
+  const auto countColor = [&](const char* name) {
+    tagTAVID id;
+    tagTAVCHARA format{.size = sizeof format};
+    if (Tav_GetHighlighterIDA(infobase, name, &id) != TAV_OK ||
+        Tav_ReadHighlighterA(infobase, &id, &format) != TAV_OK || !(format.mask & TAVCHAR_BACKCOLOR))
+      return;
+    const auto color = std::ranges::find(kColors, format.backColor);
+    if (color != kColors.end()) ++uses[color - kColors.begin()];
+  };
+  if (tagTAVITERATOR* names = nullptr; Tav_CreateHighlighterIteratorA(infobase, "*", &names) == TAV_OK)
+    uikit::ForEachName(names, countColor);
+  return kColors[std::ranges::min_element(uses) - uses.begin()];
 }
 
 class CNewHighlighterDlg : public CNewItemDlg {
@@ -29,7 +42,7 @@ class CNewHighlighterDlg : public CNewItemDlg {
   void OnInitDialog() override {
     ColorList_Initialize(GetControl(kColor), ColorUse::kBackground);
     ColorList_AddSpecialColor(GetControl(kColor), SpecialColor::kAutomatic);
-    ColorList_SelectColor(GetControl(kColor), ProposeColor());
+    ColorList_SelectColor(GetControl(kColor), ProposeColor(context_.infobase));
     CNewItemDlg::OnInitDialog();
   }
 

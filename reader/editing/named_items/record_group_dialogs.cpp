@@ -26,7 +26,7 @@ void ShowScopes(ZWND dialog, ZWND document) {
   Dlg_Enable(dialog, kTaggedRecords, hasTagged);
   Dlg_SetCheckedRadio(dialog, kSelectedRecords, kTaggedRecords,
                       hasTagged ? kTaggedRecords : kSelectedRecords);
-  if (Document_GetCaretRecord(document) == Document_GetAnchorRecord(document))
+  if (Document_GetLevel(document, nullptr) != DOCUMENT_MIXED)
     Dlg_SetText(dialog, kSelectedRecords, uikit::FastString(msg::kCurrentRecord));
 }
 

@@ -169,6 +169,9 @@ TEST_F(Properties, SetsAndRemovesPassword) {
     EXPECT_EQ(Dlg_Text(page, kHasPhrase), "Yes");
     ChangePhrase(page, "wrong", "");
     EXPECT_THAT(GetMessageAfterClick(sheet, kIdOk), HasMessage(msg::kCannotChangePassword, "bqrenu4"));
+    ClickControl(sheet, kIdApply);  // the wrong password isn't tried again
+    ChangePhrase(page, "", "");
+    EXPECT_FALSE(Dlg_IsEnabled(sheet, kIdApply)) << "an empty form changes nothing";
     ChangePhrase(page, "sesame", "");
     ClickControl(sheet, kIdApply);
     EXPECT_EQ(Dlg_Text(page, kHasPhrase), "No");

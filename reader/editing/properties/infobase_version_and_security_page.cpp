@@ -95,10 +95,13 @@ class CTavMiscPage : public CTavPage {
 
   bool OnApply() override {
     if (!hasNewPhrase_) return true;
-    if (Tav_ChangePassPhraseA(infobase_, oldPhrase_, newPhrase_) != TAV_OK)
-      return ShowManagerError(isEncrypted_ && !*newPhrase_ ? msg::kEncryptedNeedsPassword
-                                                           : msg::kCannotChangePassword);
+    const bool isChanged = Tav_ChangePassPhraseA(infobase_, oldPhrase_, newPhrase_) == TAV_OK;
+    const bool removesPhrase = !*newPhrase_;
+    // Forget the passwords even after a failure. Otherwise, OK would try the same again each time.
     ErasePhrases();
+    if (!isChanged)
+      return ShowManagerError(isEncrypted_ && removesPhrase ? msg::kEncryptedNeedsPassword
+                                                            : msg::kCannotChangePassword);
     // The new password is already in the file. Changing it has also locked the file, so nobody else can open
     // it until the infobase is saved. Without other changes, the user would have no reason to save it. So
     // save it now.

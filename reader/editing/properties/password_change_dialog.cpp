@@ -36,6 +36,8 @@ class CChangePasswordDlg : public uikit::CZRDialog {
       ErrorMessageBox(msg::kPasswordsDiffer, kIconWarning);
       return Dlg_FocusControl(Window(), kNew);
     }
+    // Removing a password requires the current one, so an empty form changes nothing.
+    if (current.text.empty() && replacement.text.empty()) return EndDialog(kIdCancel);
     oldPhrase_[current.text.copy(oldPhrase_, maxLength_)] = '\0';
     newPhrase_[replacement.text.copy(newPhrase_, maxLength_)] = '\0';
     EndDialog(kIdOk);

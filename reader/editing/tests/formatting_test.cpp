@@ -104,6 +104,21 @@ TEST_F(Formatting, BreaksTablesAndTheClipboard) {
   EXPECT_THAT(GetShownText(GetViewData().contents), testing::StartsWith("ruRoots"));
 }
 
+TEST_F(Formatting, ClipboardCommandsHaveTheOlderKeysToo) {
+  Select(kPlain, 0, 4);
+  PressAndReleaseKey(VK_DELETE, kShiftModifier);
+  SetCaret(kLast, 4);
+  PressAndReleaseKey(VK_INSERT, kShiftModifier);
+  EXPECT_EQ(ReadStoredText(kPlain) + ReadStoredText(kLast), "apples and green pears|red red beets|");
+  Select(kLast, 8, 13);
+  PressAndReleaseKey(VK_INSERT, kCtrlModifier);
+  SetCaret(kLast, 0);
+  PressAndReleaseKey(VK_INSERT, kShiftModifier);
+  EXPECT_EQ(ReadStoredText(kLast), "beetsred red beets|");
+  PressAndReleaseKey(VK_BACK, kAltModifier);
+  EXPECT_EQ(ReadStoredText(kLast), "red red beets|");
+}
+
 TEST_F(Formatting, EditMenuWorksInSearchBox) {
   const auto choose = [](char item) {
     PressAndReleaseKey('E', kAltModifier);
@@ -196,6 +211,8 @@ TEST_F(Formatting, StyleControlShowsAndAppliesStyles) {
     PressAndReleaseKey(VK_DOWN);
     PressAndReleaseKey(VK_RETURN);
     EXPECT_EQ(Wnd_GetFocus(), Text());
+    EXPECT_EQ(shown(), name);
+    TurnWheel(Control(msg::kCmdStyleControl), {10, 10}, kWheelNotch);
     EXPECT_EQ(shown(), name);
   }
   EXPECT_EQ(GetCount(GetViewData().contentsPage).view, 3);

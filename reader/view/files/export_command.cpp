@@ -41,8 +41,13 @@ class ExportedRecords {
     count = GetCount(view.documentPage).view;
     if (range == kExportSelection) {
       const uint32_t caret = Document_GetCaretRecord(document_), anchor = Document_GetAnchorRecord(document_);
+      const uint32_t end =
+          caret > anchor ? Document_GetCaretPos(document_) : Document_GetAnchorPos(document_);
+      // If the selection ends at the start of a record, as it does after Shift+Down, don't export this
+      // record.
+      const bool includesLast = caret == anchor || end > 0;
       first = std::min(caret, anchor);
-      count = std::max(caret, anchor) - first + 1;
+      count = std::max(caret, anchor) - first + includesLast;
     }
   }
   ~ExportedRecords() {

@@ -56,8 +56,10 @@ class CInterLink : public CLink {
  private:
   bool PrepareSourceAndDestination() {
     if (!LeavesInfobase()) return ClosePopups();
+    const bool isTypingQuery = IsTypingQuery(source_);
     const ZWND view = OpenDestinationTav(source_, data_.locator, data_.infobaseId, Frame_GetRecycleView());
     if (view) destination_ = view;
+    if (view) OnOtherInfobaseShown(view, isTypingQuery);
     return view != nullptr;
   }
 };

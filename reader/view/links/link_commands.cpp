@@ -5,6 +5,7 @@
 #include "platform/desk/window.h"
 #include "reader/shell/main_window_api.h"
 #include "reader/view/commands/commands.enu.h"
+#include "reader/view/keyboard_input_routing.h"
 #include "reader/view/link_navigation.h"
 #include "reader/view/links/back_and_forward_entries.h"
 #include "reader/view/links/history_dialog.h"
@@ -66,8 +67,10 @@ void TavView_FollowLinkOnCtrlEnter(tagDOCUMENTKEY& key) {
 
 EXECUTE_PROC(TavView_DoFollowLink) {
   const ZWND document = FocusedDocument();
-  if (const LinkCopy link = GetLinkAtCaret(document))
-    TavView_ExecuteLink(TavView_GetHwnd(), link.get(), PlaceOfLinkAtCaret(document), false);
+  const LinkCopy link = GetLinkAtCaret(document);
+  if (!link) return true;
+  OnLinkClicked(document, true);
+  TavView_ExecuteLink(TavView_GetHwnd(), link.get(), PlaceOfLinkAtCaret(document), false);
   return true;
 }
 

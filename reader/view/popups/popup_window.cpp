@@ -47,11 +47,12 @@ int32_t OnDocumentEvent(void* window, uint32_t code, uintptr_t first, uintptr_t 
   const Popup popup = Find(static_cast<ZWND>(window));
   if (!popup) return false;
   const auto* click = reinterpret_cast<const tagDOCUMENTLINKCLICK*>(first);
+  const bool isFollowed = TavView_GetSingleClickLinks(popup->view) == (code == DOCUMENT_EVENT_CLICK);
   switch (code) {
     case DOCUMENT_EVENT_CLICK:
     case DOCUMENT_EVENT_DOUBLECLICK:
-      OnTextClicked(popup->document);
-      if (!click || TavView_GetSingleClickLinks(popup->view) != (code == DOCUMENT_EVENT_CLICK)) break;
+      click ? OnLinkClicked(popup->document, isFollowed) : OnTextClicked(popup->document);
+      if (!click || !isFollowed) break;
       popup->pending = {TavView_CopyLink(*click->link), click->rect, click->kind};
       Wnd_Post(popup->window, kFollowLinkMessage);
       break;

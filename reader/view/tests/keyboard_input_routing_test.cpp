@@ -4,6 +4,7 @@
 #include "controls/document/testing/record_description.h"
 #include "controls/document/text/token_to_record_converter.h"
 #include "controls/document_editing_api.h"
+#include "platform/desk/clipboard.h"
 #include "reader/editing/commands/commands.enu.h"
 #include "reader/view/tests/view_fixture.h"
 
@@ -116,7 +117,6 @@ TEST_F(QueryTypingTest, LastActionDecidesWhereTypedLettersGo) {
       {"an arrow", kText, press(VK_LEFT)},
       {"Home", kText, press(VK_HOME)},
       {"End", kText, press(VK_END)},
-      {"Backspace", kText, press(VK_BACK)},
       {"Delete", kText, press(VK_DELETE)},
       {"Cut", kText, [=] { SelectWord(), PressAndReleaseKey('X', kCtrlModifier); }},
       {"Paste", kText, press('V', kCtrlModifier)},
@@ -189,6 +189,117 @@ TEST_F(QueryTypingTest, LastActionDecidesWhereTypedLettersGo) {
   EXPECT_EQ(GetStoredText(), text);
   TypeCharacters("ap");
   EXPECT_NE(GetStoredText(), text);
+}
+
+TEST_F(QueryTypingTest, KeysForCorrectingTextEditTheQueryAfterASearch) {
+  StartOnBook();
+  const std::string text = GetStoredText();
+  const auto select = [] { PressAndReleaseKey('A', kCtrlModifier); };
+  const auto paste = [] { PressAndReleaseKey('V', kCtrlModifier); };
+  const auto search = [](const char* pane, const char* records) {
+    RunTypedQuery("red");
+    RunCommand(pane);
+    RunCommand(records);
+  };
+  ClipOffer offer;
+  offer.Add(CF_TEXT, "pears");
+  offer.Commit();
+  for (const char* pane : {"View Document", "View Contents", "View HitList"}) {
+    for (const char* records : {"All Records", "Records with Hits"}) {
+      SCOPED_TRACE(std::string(pane) + ", " + records);
+      search(pane, records);
+      select();
+      paste();
+      PressAndReleaseKey(VK_RETURN);
+      EXPECT_EQ(GetQueryText(View()), "pears");
+      search(pane, records);
+      PressAndReleaseKey(VK_BACK);
+      TypeCharacters("ady");
+      EXPECT_EQ(Dlg_Text(QueryBox(), kSelf), "ready");
+      PressAndReleaseKey(VK_ESCAPE);
+      search(pane, records);
+      select();
+      PressAndReleaseKey(VK_BACK);
+      EXPECT_EQ(Dlg_Text(QueryBox(), kSelf), "");
+      PressAndReleaseKey(VK_ESCAPE);
+    }
+  }
+  RunCommand("All Records");
+  EXPECT_EQ(GetStoredText(), text);
+
+  // If only some records are shown, Ctrl+A selects them, for example to copy them.
+  search("View Document", "Records with Hits");
+  select();
+  EXPECT_TRUE(Document_IsSelection(Text()));
+  // If nothing shows the query, the keys edit the text.
+  RunCommand("All Records");
+  Wnd_Show(QueryBox(), false);
+  select();
+  PressAndReleaseKey(VK_BACK);
+  EXPECT_EQ(GetStoredText(), "|\n");
+  Document_Undo(Text());
+
+  // In a note that the search has opened, Ctrl+A selects the note.
+  Wnd_Show(QueryBox(), true);
+  WritePopup("Note");
+  RunTypedQuery("mine");
+  ASSERT_TRUE(Popup_GetHwnd());
+  select();
+  EXPECT_TRUE(Document_IsSelection(GetPopupDocument()));
+  paste();
+  EXPECT_FALSE(Document_IsRecordDirty(GetPopupDocument()));
+  EXPECT_EQ(Dlg_Text(QueryBox(), kSelf), "pears");
+  Popup_CloseAll();
+
+  // After a click, the keys edit the text, too.
+  Wnd_Show(QueryBox(), true);
+  search("View Document", "All Records");
+  Click(Text(), {20, 40});
+  select();
+  paste();
+  EXPECT_EQ(GetStoredText(), "pears|\n");
+}
+
+TEST_F(QueryTypingTest, FollowingALinkIsReading) {
+  { Book other("b.tav"); }
+  {
+    Book book("a.tav");
+    book.AddLinks({{{.type = LinkType::kJump, .id = book.names["d2"]}}});
+    book.AddLinks({{{.type = LinkType::kInterJump, .locator = "b.tav", .name = "d2"}}});
+  }
+  Start("a.tav");
+  Frame_SetRecycleView(false);
+  const ZWND source = View();
+  constexpr uint32_t kLink = Book::kRecords, kLinkToOtherBook = kLink + 1;
+  struct {
+    uint32_t record;
+    bool isSingleClick, clicksTwice;
+  } cases[] = {
+      {kLink, true, false}, {kLink, true, true}, {kLink, false, true}, {kLinkToOtherBook, true, false}};
+  for (const auto& [record, isSingleClick, clicksTwice] : cases) {
+    for (const char* before : {"search", "arrow key", "typing"}) {
+      SCOPED_TRACE(testing::Message() << before << ", link in " << record << ", single click "
+                                      << isSingleClick << ", clicks twice " << clicksTwice);
+      Mdi_Activate(source);
+      TavView_SetSingleClickLinks(source, isSingleClick);
+      Wnd_SetFocus(Text());
+      RunTypedQuery("everywhere");
+      if (*before != 's') PressAndReleaseKey(VK_END);
+      if (*before == 't') TypeCharacters("x");
+      Document_SetSelection(Text(), record, 1, record, 1);
+      ZRECT place;
+      Document_GetRect(Text(), record, 1, record, 2, &place);
+      if (clicksTwice)
+        DoubleClick(Text(), place.Center());
+      else
+        Click(Text(), place.Center());
+      EXPECT_FALSE(Document_IsSelection(Text()));
+      EXPECT_LT(GetCurrentRecord(View()), kLink);
+      TypeCharacters("ap");
+      EXPECT_EQ(Dlg_Text(QueryBox(), kSelf) == "ap", *before != 't');
+      PressAndReleaseKey(VK_ESCAPE);
+    }
+  }
 }
 
 TEST_F(QueryTypingTest, KeysInTheContentsAreCommandsOnlyAfterAClickOrAnArrow) {

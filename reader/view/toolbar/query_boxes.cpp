@@ -44,6 +44,20 @@ bool IsPlainWords(std::string_view text) {
   return text.find('[') == text.npos;
 }
 
+// Moves the focus to a visible query box. If the focus was elsewhere, also selects the text in the box.
+// Returns null if there is no visible query box or if it is disabled.
+ZWND FocusVisibleBox() {
+  const auto found = std::ranges::find_if(Boxes(), Wnd_IsVisible, &Box::window);
+  if (found == Boxes().end() || !Wnd_IsEnabled(found->window)) return nullptr;
+  const ZWND box = found->window;
+  if (!Wnd_IsWithin(Wnd_GetFocus(), box)) {
+    Wnd_Activate(box);
+    Wnd_SetFocus(box);
+    Dlg_SelectText(box, kSelf);
+  }
+  return box;
+}
+
 }  // namespace
 
 std::string GetDisplayQuery(const std::string& query) {
@@ -111,16 +125,22 @@ Query QueryTool_GetQuery(ZWND box, uint32_t infobaseVersion) {
   return query;
 }
 
+bool QueryTool_SelectQuery() {
+  return FocusVisibleBox() != nullptr;
+}
+
 bool QueryTool_TypeText(std::string_view text) {
-  const auto found = std::ranges::find_if(Boxes(), Wnd_IsVisible, &Box::window);
-  if (found == Boxes().end() || !Wnd_IsEnabled(found->window)) return false;
-  const ZWND box = found->window;
-  if (!Wnd_IsWithin(Wnd_GetFocus(), box)) {
-    Wnd_Activate(box);
-    Wnd_SetFocus(box);
-    Dlg_SelectText(box, kSelf);
-  }
-  Dlg_ReplaceSelection(box, kSelf, text);
+  const ZWND box = FocusVisibleBox();
+  if (box) Dlg_ReplaceSelection(box, kSelf, text);
+  return box != nullptr;
+}
+
+bool QueryTool_DeleteLastCharacter() {
+  const ZWND box = FocusVisibleBox();
+  if (!box) return false;
+  const auto length = static_cast<int>(Dlg_Text(box, kSelf).size());
+  Dlg_SelectText(box, kSelf, std::max(length - 1, 0));
+  Dlg_ReplaceSelection(box, kSelf, {});
   return true;
 }
 

@@ -31,6 +31,10 @@ Query QueryTool_GetQuery(ZWND box, uint32_t infobaseVersion);
 // or is added to what the user has already typed. Returns false if there is no visible query box or if it is
 // disabled.
 bool QueryTool_TypeText(std::string_view text);
+// These functions also move the focus to a visible query box, and return false if there is none or if it is
+// disabled. The first one selects the displayed query, and the second one deletes its last character.
+bool QueryTool_SelectQuery();
+bool QueryTool_DeleteLastCharacter();
 // Shows the current query of this view in all boxes, and discards everything that the user has typed there.
 void QueryTool_ReplaceTypedText(ZWND view);
 // Shows the query of the active view in the box, or nothing if there is no view. Text that the user has typed

@@ -100,8 +100,6 @@ class ToolBox : public QComboBox {
     }
   }
 
-  void wheelEvent(QWheelEvent* event) override { event->ignore(); }
-
  private:
   void Report(ToolBoxCode code) { Wnd_NotifyParent(Wnd_FromWidget(this), code); }
 };

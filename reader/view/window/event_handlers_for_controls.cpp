@@ -1,4 +1,6 @@
 // Handles events from the controls in a view. The user value of each event handler is the view's window.
+#include <utility>
+
 #include "controls/contents.h"
 #include "controls/hit_list.h"
 #include "controls/picture_and_object_pane.h"
@@ -40,9 +42,16 @@ void Activate(const tagTAVVIEW* view, ZWND control) {
 
 // --- The text ---
 
-void FollowClick(const tagTAVVIEW* view, uintptr_t datum) {
-  const auto* click = reinterpret_cast<const tagDOCUMENTLINKCLICK*>(datum);
-  if (click) TavView_FollowLink(view->window, *click);
+void OnClick(const tagTAVVIEW* view, const tagDOCUMENTLINKCLICK* link, bool isDoubleClick) {
+  // Many users click links twice. The second click then selects a word at the destination, which they would
+  // replace when they type.
+  static bool wasFollowed = false;
+  if (std::exchange(wasFollowed, false) && isDoubleClick) return CollapseSelectionToCaret(view->document);
+  if (!link) return OnTextClicked(view->document);
+  const bool isFollowed = isDoubleClick != (view->preferences.singleClickLinks != 0);
+  OnLinkClicked(view->document, isFollowed);
+  wasFollowed = isFollowed && !isDoubleClick;
+  if (isFollowed) TavView_FollowLink(view->window, *link);
 }
 
 int32_t DocumentEventProc(tagTAVVIEW* view, uint32_t code, uintptr_t first, uintptr_t second) {
@@ -52,9 +61,7 @@ int32_t DocumentEventProc(tagTAVVIEW* view, uint32_t code, uintptr_t first, uint
       break;
     case DOCUMENT_EVENT_CLICK:
     case DOCUMENT_EVENT_DOUBLECLICK:
-      OnTextClicked(view->document);
-      if ((code == DOCUMENT_EVENT_CLICK) == (view->preferences.singleClickLinks != 0))
-        FollowClick(view, first);
+      OnClick(view, reinterpret_cast<const tagDOCUMENTLINKCLICK*>(first), code == DOCUMENT_EVENT_DOUBLECLICK);
       break;
     case DOCUMENT_EVENT_VRANGE:
       SetRange(view->scrollBars[kDocumentVBar], first, second);

@@ -1,5 +1,7 @@
 #include "reader/view/keyboard_input_routing.h"
 
+#include <algorithm>
+#include <array>
 #include <map>
 #include <utility>
 
@@ -7,6 +9,7 @@
 #include "platform/desk/keys.h"
 #include "platform/desk/loop.h"
 #include "platform/desk/window.h"
+#include "reader/editing/commands/commands.enu.h"
 #include "reader/shell/main_window_api.h"
 #include "reader/view/infobase_view.h"
 #include "reader/view/link_navigation.h"
@@ -20,21 +23,25 @@ using namespace desk;
 // Where typed letters go while the view has a query.
 enum class Target {
   kQueryBox,
-  kTextUntilAnnotated,  // after a click: into the text, but only until the user adds an annotation
+  kQueryBoxWithoutQuery,  // like `kQueryBox`, but even if the view has no query yet
+  kTextUntilAnnotated,    // after a click: into the text, but only until the user adds an annotation
   kText,
 };
 
 bool OnKey(ZWND window, Keystroke stroke);
 
-// Where typed letters go, for each document window in which the user has clicked or typed since the last
-// search.
-std::map<ZWND, Target>& Targets() {
-  struct Watched {
-    std::map<ZWND, Target> targets;
-    Subscription keys = Loop_FilterKeys(OnKey);
-  };
+struct Watched {
+  // Where typed letters go, for each document window in which the user has clicked or typed since the last
+  // search.
+  std::map<ZWND, Target> targets;
+  Subscription keys = Loop_FilterKeys(OnKey);
+};
+Watched& GetWatched() {
   static auto* const watched = new Watched;
-  return watched->targets;
+  return *watched;
+}
+std::map<ZWND, Target>& Targets() {
+  return GetWatched().targets;
 }
 
 Target GetTarget(ZWND document) {
@@ -47,9 +54,35 @@ void SetTarget(ZWND document, Target target) {
   Targets()[document] = target;
 }
 
-bool TypesIntoQueryBox(ZWND view, ZWND document) {
-  return GetTarget(document) == Target::kQueryBox &&
-         !TavView_GetLastQuery(view).value_or(Query{}).text.empty();
+// Returns whether letters that are typed in this document window or other control go into the query box.
+bool TypesIntoQueryBox(ZWND view, ZWND control) {
+  const tagTAVVIEW* data = TavView_GetViewData(view);
+  if (!data) return false;
+  if (control == data->hitList) return true;
+  if (control == data->contents) return data->isSearching;
+  const Target target = GetTarget(control);
+  return target == Target::kQueryBoxWithoutQuery ||
+         (target == Target::kQueryBox && !TavView_GetLastQuery(view).value_or(Query{}).text.empty());
+}
+
+// Returns whether the user has pressed Ctrl+A in this document, or selected all of its text in another way.
+bool IsAllSelected(ZWND document) {
+  return Document_IsSelection(document) && Document_GetAnchorRecord(document) == 0 &&
+         Document_GetAnchorPos(document) == 0 &&
+         Document_GetCaretRecord(document) + 1 >= Document_GetRecordCount(document);  // 0 in a popup
+}
+
+// After a search, users correct the query with the keys that they know from other search boxes. Returns false
+// if this key isn't one of them, or if there is no visible query box.
+bool EditQuery(const tagTAVVIEW& view, ZWND focus, Keystroke stroke) {
+  if (stroke.key == VK_BACK)
+    return IsAllSelected(focus) ? QueryTool_TypeText({}) : QueryTool_DeleteLastCharacter();
+  if (stroke != Keystroke{'A', kCtrlModifier}) return false;
+  // In a popup, Ctrl+A selects its text. If the text pane shows only some of the records, users select them
+  // all in order to copy or tag them.
+  const bool isPopup = focus == view.activeDocument && focus != view.document;
+  const bool showsSome = focus == view.document && GetRecordViewMode(focus) != DOCUMENT_VIEW_ALL;
+  return !isPopup && !showsSome && QueryTool_SelectQuery();
 }
 
 enum class KeyUse { kReading, kMoving, kEditing };
@@ -87,15 +120,28 @@ bool IsVisibleCharacter(uint32_t character) {
 }
 
 bool OnKey(ZWND window, Keystroke stroke) {
-  const ZWND view = TavView_GetHwnd(), document = TavView_GetActiveDocumentCtl(view);
-  if (!view || !Wnd_IsWithin(window, document) || Frame_GetCommandForKey(stroke)) return false;
+  const tagTAVVIEW* view = TavView_GetViewData(TavView_GetHwnd());
+  if (!view) return false;
+  const ZWND document = view->activeDocument;
+  const std::array controls{document, view->hitList, view->contents};
+  const auto focus =
+      std::ranges::find_if(controls, [window](ZWND control) { return Wnd_IsWithin(window, control); });
+  if (focus == controls.end()) return false;
+  const uint32_t command = Frame_GetCommandForKey(stroke);
+  const bool isForQuery = TypesIntoQueryBox(view->window, *focus);
+  // Ctrl+A has only selected the text because not all of the records are shown. The command then pastes into
+  // the query box, because it has the focus.
+  if (command == msg::kCmdPaste && isForQuery && IsAllSelected(*focus)) QueryTool_SelectQuery();
+  if (command) return false;
+  if (isForQuery && EditQuery(*view, *focus, stroke)) return true;
+  if (*focus != document) return false;
   const KeyUse use = GetKeyUse(stroke);
   if (use == KeyUse::kEditing) OnTextEdited(document);
-  if (use == KeyUse::kMoving && GetTarget(document) == Target::kQueryBox) OnTextClicked(document);
+  if (use == KeyUse::kMoving && GetTarget(document) != Target::kText) OnTextClicked(document);
   if (stroke.modifiers & kCtrlModifier || (stroke.key != VK_RETURN && stroke.key != VK_TAB)) return false;
   // While letters go into the query box, Enter and Tab must not change the text either. Users easily press
   // Enter twice when they close a dialog.
-  if (TypesIntoQueryBox(view, document)) return Desk_Beep(), true;
+  if (TypesIntoQueryBox(view->window, document)) return Desk_Beep(), true;
   if (stroke.key == VK_RETURN) OnTextEdited(document);
   return false;
 }
@@ -105,6 +151,8 @@ bool OnKey(ZWND window, Keystroke stroke) {
 void OnSearched(ZWND view) {
   tagTAVVIEW* data = TavView_GetViewData(view);
   if (!data) return;
+  // Add the filter again, so that it is called before the one for keyboard shortcuts. See Paste in `OnKey`.
+  GetWatched().keys = Loop_FilterKeys(OnKey);
   data->isSearching = true;
   Targets().erase(data->document);
   Popup_EnumDocumentWindows([](ZWND document) { return Targets().erase(document), true; });
@@ -112,6 +160,21 @@ void OnSearched(ZWND view) {
 
 void OnTextClicked(ZWND document) {
   SetTarget(document, Target::kTextUntilAnnotated);
+}
+
+void OnLinkClicked(ZWND document, bool isFollowed) {
+  const Target target = GetTarget(document);
+  if (target == Target::kText || (isFollowed && target == Target::kQueryBoxWithoutQuery)) return;
+  SetTarget(document, isFollowed ? Target::kQueryBox : Target::kTextUntilAnnotated);
+}
+
+bool IsTypingQuery(ZWND view) {
+  return TypesIntoQueryBox(view, TavView_GetActiveDocumentCtl(view));
+}
+
+void OnOtherInfobaseShown(ZWND view, bool isTypingQuery) {
+  if (const tagTAVVIEW* data = TavView_GetViewData(view))
+    SetTarget(data->document, isTypingQuery ? Target::kQueryBoxWithoutQuery : Target::kTextUntilAnnotated);
 }
 
 void OnTextAnnotated(ZWND document) {

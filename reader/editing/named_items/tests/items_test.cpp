@@ -404,6 +404,24 @@ TEST_F(Items, WritesDatePictureOnlyIfChanged) {
   EXPECT_EQ(format.fontSize, 211);
 }
 
+TEST_F(Items, NewHighlighterHasColorThatIsUsedLeast) {
+  book_->AddHighlighter("Amber", "back=65535");
+  const auto add = [&] {
+    ExpectDialog(135, [&](ZWND dialog) {
+      ExpectDialog(136, [](ZWND asking) { ClickControl(asking, kIdOk); });
+      ClickControl(dialog, kNew);
+      ClickControl(dialog, kIdOk);
+    });
+    tagTAVCHARA format{.size = sizeof format};
+    HighlighterDialog(nullptr, infobase_, nullptr, &chosen, nullptr, 0);
+    RequireSuccess(Tav_ReadHighlighterA(infobase_, &chosen, &format));
+    return format.backColor;
+  };
+  const uint32_t second = add(), third = add(), fourth = add();
+  EXPECT_THAT((std::array{second, third, fourth, add()}),
+              ElementsAre(0x00FF00, 0xFFFF00, 0xFF00FF, 0x00FFFF));
+}
+
 TEST_F(Items, OffersTaggedRecordsFirstAndRestoresView) {
   for (const char* name : {"Fruit", "Red", "Roots"}) book_->AddGroup(name);
   ShowRecords({"{group Fruit}pear", "{group Roots}leek", "{group Red}beet", "{group Fruit}plum"});

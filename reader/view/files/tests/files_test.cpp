@@ -533,6 +533,8 @@ TEST_F(Files, ExportOffersTheCheckedBranchesFirst) {
 TEST_F(Files, ExportsTheChosenRangeWithoutChangingTheView) {
   Document_SetSelection(view_->document, 1, 2, 2, 1);
   EXPECT_THAT(Exported(), ElementsAre("Oaks", "acorn"));
+  Document_SetSelection(view_->document, 2, 0, 1, 0);  // as after Shift+Down
+  EXPECT_THAT(Exported(), ElementsAre("Oaks"));
 
   Tav_TagRecord(view_->documentPage, 1, 4, 1);
   ASSERT_TRUE(TavView_Query(view_->window, "acorn", kAdvancedQuery));
