@@ -190,6 +190,7 @@ TEST_F(Workbench, PagesCanRejectInputAndOnlyVisitedOnesAreApplied) {
     TypeCharacters("y");
     tabs->setCurrentIndex(2);
     ClickControl(dialog, PropertySheet::kApply);
+    EXPECT_EQ(Wnd_GetFocus(), Dlg_GetControl(dialog, kOk));  // so that Enter closes the sheet
     PressAndReleaseKey(VK_ESCAPE);
   });
   EXPECT_EQ(sheet.Run(), kCancel);

@@ -51,10 +51,11 @@ PropertySheet::PropertySheet(QWidget* parent, int id, const QString& caption, co
       visited_(pages.size()),
       current_(firstPage),
       tabs_(WithId(kTabs, new QTabWidget)),
+      ok_(MakeOkButton()),
       apply_(Button(kApply, msg::kApply, [this] { Apply(); })) {
   for (Page* page : pages) tabs_->addTab(page, page->windowTitle());
   tabs_->setUsesScrollButtons(false);
-  std::vector<Cell> buttons = {MakeOkButton(), MakeCancelButton(), apply_};
+  std::vector<Cell> buttons = {ok_, MakeCancelButton(), apply_};
   if (GetHelpTopic() != 0) buttons.push_back(MakeHelpButton());
   SetContent(Column({tabs_}), buttons);
   EnterPage(firstPage);
@@ -102,6 +103,8 @@ bool PropertySheet::Apply() {
   for (size_t i = 0; i < pages_.size(); ++i) {
     if (visited_[i]) pages_[i]->OnApply();
   }
+  // Otherwise, the focus would move from the disabled button to Help, and Enter would open the help.
+  if (apply_->hasFocus()) ok_->setFocus();
   apply_->setEnabled(false);
   return applied_ = true;
 }

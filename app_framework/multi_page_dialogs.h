@@ -62,7 +62,7 @@ class PropertySheet : public Dialog {
   int current_;
   bool applied_ = false;
   QTabWidget* tabs_;
-  QPushButton* apply_;
+  QPushButton *ok_, *apply_;
 };
 
 // A dialog that displays its pages one at a time. `Run` returns kOk if the user has clicked Finish. The

@@ -12,6 +12,7 @@
 #include "platform/desk/picture.h"
 #include "platform/desk/qt_interop.h"
 #include "platform/desk/resources.h"
+#include "platform/product_library_loading.h"
 #include "uikit/base/help_topic_display.h"
 #include "uikit/base/locale_resources.h"
 
@@ -51,6 +52,7 @@ int RunProgram(const ProgramDescription& program, const Arguments& arguments,
     return 1;
   }
   if (AnswerInTerminal(program, arguments)) return 0;
+  platform::LoadProductLibraries();
   desk::Desk_InitializeProgram(program.name, FastString(program.titleId));
   desk::Res_SetToolkitLanguage(programLocale);
   desk::Desk_SetIcon(desk::Res_Picture(uikit::g_hinstResource->GetHandle(), program.iconId));

@@ -53,7 +53,7 @@ enum {
   TXR_CELLFORMAT = 27,  /* a: const tagTAVCELL* */
   TXR_LINK = 28,        /* a: const tagTAVLINKA*, or null at the end of the link, b: const tagTAVID* of the
                            link's style, or null */
-  TXR_NOTE = 29,        /* a: const tagTAVLINKA* */
+  TXR_NOTE = 29,        /* a: const tagTAVLINKA* of the type Popup; belongs to the paragraph */
   TXR_JUMPDEST = 30,    /* a: const tagTAVID* */
   TXR_BOOKMARK = 31,    /* a: const tagTAVID* */
   TXR_PICTURE = 32,     /* a: const tagTAVID* of the object, b: const tagTAVXPICTURE* */

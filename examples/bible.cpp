@@ -7,13 +7,18 @@
 #include <iostream>
 #include <map>
 #include <memory>
+#include <set>
 #include <string>
 #include <utility>
 #include <vector>
 
 #include "common/link_data.h"
+#include "platform/dynamic_library_loading.h"
+#include "platform/file.h"
 
 namespace {
+
+namespace fs = std::filesystem;
 
 using common::LinkType;
 
@@ -112,11 +117,12 @@ std::string PopupText(const std::string& text) {
 
 // ---- The infobase ----
 
+constexpr char kTitle[] = "The King James Bible";
+
 class Bible {
  public:
   explicit Bible(tagTAV* infobase) : infobase_(infobase) {
-    const std::string title = "The King James Bible";
-    Check(Tav_WritePropertyA(infobase, nullptr, 0, "TTL", title.data(), title.size()));
+    Check(Tav_WritePropertyA(infobase, nullptr, 0, "TTL", kTitle, strlen(kTitle)));
     testament_ = AddLevel("Testament", 24, true);
     book_ = AddLevel("Book", 18, true);
     chapter_ = AddLevel("Chapter", 14, false);
@@ -300,12 +306,18 @@ class Bible {
   bool hasBegun_ = false;
 };
 
-tagTAV* MakeInfobase(tagTAVSESSION* session, const char* path) {
+// If `previousEdition` isn't null, the notes that readers have written in that edition can be transferred to
+// the new one.
+tagTAV* MakeInfobase(tagTAVSESSION* session, const char* path, tagTAV* previousEdition = nullptr) {
   const std::vector<Book> books = ReadBooks();
   tagTAVCREATEOPTIONSA options;
   TAV_INIT(options);
   options.flags = TAVCREATE_PHRASES | TAVCREATE_HEADINGS;
   options.compression = 1;
+  if (previousEdition) {
+    options.flags |= TAVCREATE_DEFINITIONS | TAVCREATE_CONTINUE;
+    options.master = previousEdition;
+  }
   tagTAV* infobase;
   Check(Tav_CreateInfobaseA(session, path, &options, &infobase));
   Bible(infobase).Write(books);
@@ -328,7 +340,77 @@ tagTAV* OpenIfThere(tagTAVSESSION* session, const char* path) {
   return infobase;
 }
 
+std::string GetNotesPath(const std::string& biblePath) {
+  return fs::path(biblePath).replace_extension(".sdw");
+}
+
+// Reports whether the book was created by a previous version of the engine, the language module or this
+// program. They all determine which words can be found in the book.
+bool IsOlderThanPrograms(const std::string& path) {
+  const std::string library = platform::GetModulePathAt(reinterpret_cast<const void*>(&Tav_Initialize));
+  const fs::path folder = fs::path(library).parent_path();
+  const fs::file_time_type time = fs::last_write_time(path);
+  for (const fs::path& program :
+       {fs::path(platform::GetProgramPath()), folder / "zrsrv4.so", folder / "tavenu4.so"}) {
+    std::error_code ignored;
+    if (fs::last_write_time(program, ignored) > time && !ignored) return true;
+  }
+  return false;
+}
+
+// Reports whether this program has created the infobase, and nobody has written or highlighted anything in it
+// since. All records then have the same version, because they were saved together.
+bool IsUnchangedBible(tagTAV* infobase) {
+  char title[sizeof kTitle] = "";
+  Tav_ReadPropertyA(infobase, nullptr, 0, "TTL", title, sizeof title - 1, nullptr);
+  if (std::string_view(title) != kTitle) return false;
+  tagTAVBINDER* binder;
+  tagTAVPAGE* page;
+  tagTAVCOUNT count;
+  TAV_INIT(count);
+  const char* all = "[include:[universe]]";
+  Check(Tav_CreateBinderA(infobase, "", 1, &all, &page, &binder));
+  Check(Tav_GetCount(page, &count));
+  std::set<uintptr_t> versions;
+  const auto addVersion = [](void* set, uint32_t token, uintptr_t a, uintptr_t) {
+    if (token == TXR_VALUE_A) static_cast<std::set<uintptr_t>*>(set)->insert(a);
+    return 1;
+  };
+  Check(Tav_ReadPageRecordsA(page, 0, count.view, addVersion, &versions));
+  Tav_DestroyBinder(binder);
+  return versions.size() == 1;
+}
+
+void TransferNotes(tagTAVSESSION* session, const std::string& path) {
+  tagTAV* notes = OpenIfThere(session, path.c_str());
+  if (!notes) return;
+  if (Tav_IsReconcileNeeded(notes)) {
+    constexpr uint32_t kVersions = TAVRECONCILE_WITH_NEW_MASTER | TAVRECONCILE_WITH_SHADOW;
+    Check(Tav_ReconcileShadowA(notes, TAVRECONCILE_ALL, kVersions, nullptr, nullptr));
+    Check(Tav_CommitA(notes, nullptr, nullptr));
+  }
+  Tav_CloseInfobase(notes);
+}
+
 }  // namespace
+
+void UpdateBible(tagTAVSESSION* session, const std::string& path) {
+  if (access(path.c_str(), F_OK) != 0 || !IsOlderThanPrograms(path)) return;
+  tagTAV* old = OpenIfThere(session, path.c_str());
+  if (!old) return;
+  const std::string edition = path + ".new";
+  const bool isReplaceable = IsUnchangedBible(old);
+  if (isReplaceable) Tav_CloseInfobase(MakeInfobase(session, edition.c_str(), old));
+  Tav_CloseInfobase(old);
+  if (!isReplaceable) return;
+
+  fs::permissions(edition, fs::status(path).permissions());
+  platform::CFile book;
+  // If somebody has the book open, it can't be replaced until the next start.
+  if (book.TryOpen(platform::kOpenShared, path) == 0 && book.ReplaceWith(edition) == 0)
+    return TransferNotes(session, GetNotesPath(path));
+  fs::remove(edition);
+}
 
 tagTAV* OpenOrCreateBible(tagTAVSESSION* session, const char* path) {
   tagTAV* infobase = OpenIfThere(session, path);
@@ -337,8 +419,7 @@ tagTAV* OpenOrCreateBible(tagTAVSESSION* session, const char* path) {
 
 tagTAV* OpenOrCreateNotes(tagTAVSESSION* session, const std::string& biblePath) {
   // The notes contain the path of the book, so make it absolute.
-  const std::string path = std::filesystem::absolute(biblePath);
-  const std::string notes = std::filesystem::path(path).replace_extension(".sdw");
+  const std::string path = fs::absolute(biblePath), notes = GetNotesPath(path);
   if (tagTAV* infobase = OpenIfThere(session, notes.c_str())) return infobase;
 
   tagTAVCREATEOPTIONSA options;

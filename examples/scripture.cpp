@@ -3,7 +3,8 @@
 // Finds verses of the King James Bible, with the same query language as the reader. When started for the
 // first time, it creates the infobase from the output of the command "bible", and a shadow, which is a
 // separate file for the reader's notes. If no query is given, it reads queries from the terminal, one per
-// line, and shows ten hits at a time. If the query is "--make", it only creates the two files.
+// line, and shows ten hits at a time. If the query is "--make", it only creates the two files. If the
+// infobase is older than the suite, it is then replaced with a new edition.
 #include <sys/ioctl.h>
 #include <unistd.h>
 
@@ -157,8 +158,14 @@ int main(int argc, char** argv) try {
   Check(Tav_Initialize(0x409));
   tagTAVSESSION* session;
   Check(Tav_CreateSession(&session));
+  const bool onlyMakesFiles = argc == 3 && std::string(argv[2]) == "--make";
+  if (onlyMakesFiles) try {
+      UpdateBible(session, argv[1]);
+    } catch (const std::exception& error) {  // the old edition can still be used
+      std::cerr << "The infobase could not be updated. " << error.what() << '\n';
+    }
   tagTAV* infobase = OpenOrCreateNotes(session, argv[1]);
-  if (argc == 3 && std::string(argv[2]) == "--make") return Tav_Terminate(), 0;
+  if (onlyMakesFiles) return Tav_Terminate(), 0;
   Answers answers(infobase);
   std::string asked;
   for (int i = 2; i < argc; ++i) {

@@ -504,7 +504,11 @@ TAV_EXPORT int32_t Tav_PrevA(tagTAVITERATOR* iterator, uint32_t skippedCount, ch
 TAV_EXPORT int32_t Tav_GetTermIteratorCount(tagTAVITERATOR* iterator, uint32_t* count);
 TAV_EXPORT void Tav_DestroyIterator(tagTAVITERATOR* iterator);
 
-/* ---- Objects: named blocks of data, each of which belongs to a class ---- */
+/* ---- Objects: named blocks of data, each of which belongs to a class ----
+
+   To add a picture, create an object of the class "Brixa Objects", and write the bytes of the picture file to
+   it. Then write "Picture", with the terminating zero, to its property "HND". To display the picture in the
+   text, write the token TXR_PICTURE with the object's ID. */
 
 /* How an object is opened. Without any of these flags, it is read directly from the infobase. */
 enum {

@@ -72,6 +72,11 @@ TEST_F(Installation, SupportsClientProgramsUntilItIsRemoved) {
       " > filter.cpp && g++ -std=c++20 -shared -fPIC -Isuite/include/brixa filter.cpp -Wl,-z,defs -o "
       "filter.so && g++ -std=c++20 -shared -fPIC -Wall -Wextra -Werror -Isuite/include/brixa "
       "suite/include/brixa/examples/recipes.cpp -Wl,-z,defs -o recipes.so");
+  // Extensions of the reader are linked with the libraries for windows and infobases.
+  Shell(
+      "g++ -std=c++20 -shared -fPIC -Wall -Wextra -Werror -Isuite/include/brixa "
+      "suite/include/brixa/examples/book_title.cpp suite/lib/brixa/desk.so suite/lib/brixa/tavmgr4.so "
+      "-Wl,-z,defs -o booktitle.so");
   const std::string asUser = geteuid() == 0 ? "setpriv --reuid=65534 --regid=65534 --clear-groups " : "";
   EXPECT_THAT(Shell("cd home && " + asUser + "env -i HOME=$PWD ../garden"), HasSubstr("*water*"));
 

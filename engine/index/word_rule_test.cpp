@@ -10,6 +10,7 @@
 #include "engine/model/test_word_rule.h"
 #include "engine/storage/database_items/record_sets_merged_with_master.h"
 #include "engine/storage/record_sets/term_hits.h"
+#include "engine/storage/record_sets/test_sets.h"
 #include "platform/test_seed.h"
 
 namespace engine {

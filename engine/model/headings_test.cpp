@@ -6,6 +6,7 @@
 
 #include "engine/model/table_of_contents.h"
 #include "engine/model/test_records.h"
+#include "engine/storage/record_sets/test_sets.h"
 #include "platform/test_seed.h"
 
 namespace engine {

@@ -39,16 +39,22 @@ inline void StoreUnknownParser(storage::CTransaction& transaction, WordRule rule
   storage::RegistryLongSave(transaction, kParserValue, kUnknownParser);
 }
 
-// Returns the word rule of an infobase, by which its texts are divided into words. Older programs don't know
-// word rules, and always use `WordRule::kOlder`. If such a program creates an infobase from a template, it
-// copies the template's word rule, but stores its own parser version. Therefore, the version must be checked,
-// too.
-inline WordRule ReadWordRule(storage::CTransaction& file) {
+// Returns the word rule that is stored in an infobase. If a later version of the suite has created the
+// infobase, this can be a rule that doesn't exist in `WordRule` yet. Older programs don't know word rules,
+// and always use `WordRule::kOlder`. If such a program creates an infobase from a template, it copies the
+// template's word rule, but stores its own parser version. Therefore, the version must be checked, too.
+inline WordRule ReadStoredWordRule(storage::CTransaction& file) {
   const auto read = [&file](const char* name) {
     return storage::RegistryLongRetrieve(file, name, storage::FromMaster::kNo);
   };
   if (read(kParserValue) == GetParserVersion(WordRule::kOlder)) return WordRule::kOlder;
-  return std::min(static_cast<WordRule>(read(kWordRuleValue).value_or(0)), kNewestWordRule);
+  return static_cast<WordRule>(read(kWordRuleValue).value_or(0));
+}
+
+// Returns the word rule by which the texts of an infobase are divided into words. If the stored rule isn't
+// known yet, the newest known rule is used. It finds most of the words.
+inline WordRule ReadWordRule(storage::CTransaction& file) {
+  return std::min(ReadStoredWordRule(file), kNewestWordRule);
 }
 
 }  // namespace engine

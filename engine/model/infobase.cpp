@@ -82,7 +82,11 @@ void CInfobase::DiscardUnsavedChanges() noexcept {
 // ---- Write access.
 
 bool CInfobase::CanWrite() {
-  return GetView().CanReopenForWriting();
+  return !hasUnknownWordRule_ && GetView().CanReopenForWriting();
+}
+
+void CInfobase::CheckWordRuleIsKnown() const {
+  if (hasUnknownWordRule_) CException::Throw(TAV_FAILED, msg::kCreatedWithLaterVersion, {path_});
 }
 
 bool CInfobase::ChangeAccess(TAV_OPENTYPE openType) {
@@ -109,6 +113,7 @@ bool CInfobase::ChangeAccess(TAV_OPENTYPE openType) {
 
 void CInfobase::PrepareWriteOperation() {
   if (allowedCalls_ == AllowedCalls::kReading) CException::Throw(TAV_REFUSED, msg::kRefusedDuringQuery);
+  CheckWordRuleIsKnown();
   if (file_->GetAccess() != storage::kOpenForReading) return;
   if (!CanWrite()) {
     const int error = GetView().GetFile().SystemError();
@@ -122,6 +127,7 @@ void CInfobase::PrepareWriteOperation() {
 
 void CInfobase::PrepareExclusiveOperation(uint32_t message) {
   if (allowedCalls_ == AllowedCalls::kReading) CException::Throw(TAV_REFUSED, msg::kRefusedDuringQuery);
+  CheckWordRuleIsKnown();
   if (file_->GetAccess() >= kExclusive) return;
   if (ChangeAccess(kExclusive)) return GetView().FlushCache(true);  // load what others have saved so far
   // A caller that passes its own message gets the code TAV_FAILED, as for all other errors of its operation.
@@ -257,6 +263,7 @@ void CInfobase::PageCacheFlushed() {
   // next save must not replace this number with a lower one.
   if (const auto parts = storage::RegistryLongRetrieve(*file_, kMaxTumblerValue, storage::FromMaster::kNo))
     RaiseMaxTumbler(*parts);
+  UpdateWordRuleState();  // a later version of the suite may have created the new edition
   UpdateReconcileNeeded();
   ClearCaches(Change::kRefreshed);
 }

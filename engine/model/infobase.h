@@ -124,7 +124,8 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
   // (api_call_locking_and_rollback.h).
 
   bool CanWrite();
-  void PrepareWriteOperation();  // on failure, throws msg::kCannotOpenToWrite or msg::kOpenedExclusively
+  // On failure, throws msg::kCreatedWithLaterVersion, msg::kCannotOpenToWrite or msg::kOpenedExclusively.
+  void PrepareWriteOperation();
   // Ensures that nobody else is editing the infobase, or throws an error with this message.
   void PrepareExclusiveOperation(uint32_t message = msg::kNeedsExclusiveAccess);
   bool ChangeAccess(storage::TAV_OPENTYPE openType);
@@ -305,6 +306,8 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
   bool FindSystemFields();
   void SetWordRule(WordRule rule);  // must be called before any text is divided into words
   void ReadSettings();
+  void UpdateWordRuleState();
+  void CheckWordRuleIsKnown() const;
 
   void StartTransactionLevels();  // starts new transaction levels after opening, saving or undoing
   static std::unique_ptr<storage::CMemTransaction> CreateScratchTransaction();
@@ -349,6 +352,9 @@ class CInfobase final : public std::enable_shared_from_this<CInfobase>,
   uint32_t scopeDepth_ = 0;
   bool isReconcileNeeded_ = false, isMasterOlder_ = false;
   bool hasHeadings_ = false;
+  // Whether a later version of the suite has created this infobase with a word rule that doesn't exist yet.
+  // It must not be changed, because words of deleted texts would remain in the index.
+  bool hasUnknownWordRule_ = false;
   uint16_t compression_ = 1;
   // Highest known number of parts in a record position. The number that is stored in the infobase is never
   // lower.

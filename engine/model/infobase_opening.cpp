@@ -103,6 +103,12 @@ void CInfobase::ReadSettings() {
   maxTumbler_ = storage::RegistryLongRetrieve(*working_, kMaxTumblerValue).value_or(1);
   const auto headings = storage::RegistryBinaryRetrieve(*working_, kHeadingValue);
   hasHeadings_ = headings && !headings->empty();
+  UpdateWordRuleState();
+}
+
+// A shadow can always be changed, because it has an index of its own for the texts that it contains.
+void CInfobase::UpdateWordRuleState() {
+  hasUnknownWordRule_ = !IsNew() && !IsShadow() && ReadStoredWordRule(*file_) > kNewestWordRule;
 }
 
 // ---- The masters of a shadow. A master can be a shadow itself, so there may be a chain of masters.

@@ -267,6 +267,29 @@ TEST_F(InfobaseTest, OnlyNewInfobasesUseNewerWordRule) {
   EXPECT_EQ(getWordRule(source), WordRule::kOlder);
 }
 
+// Such an infobase can contain a word rule that doesn't exist yet. Its shadows can be edited.
+TEST_F(InfobaseTest, CanOnlyBeReadIfLaterVersionCreatedIt) {
+  tagSRVTAV* tav = CreateSaved("Law.tav");
+  const auto laterRule = static_cast<WordRule>(static_cast<uint32_t>(kNewestWordRule) + 1);
+  StoreWordRule(*tav->infobase, laterRule);
+  Commit(tav);
+  Srv_CloseInfobase(tav);
+  for (const uint32_t access : {3, 2, 1}) {  // exclusive, shared and no write access
+    tav = Open("Law.tav", access);
+    ASSERT_EQ(result, 0) << error;
+    EXPECT_FALSE(GetInfo(tav).isWriteable);
+    EXPECT_EQ(Set(tav, 1), TAV_FAILED);
+    EXPECT_THAT(error, HasMessage(msg::kCreatedWithLaterVersion));
+    if (access != 1) Srv_CloseInfobase(tav);
+  }
+  const tagTAVCREATEOPTIONSA options = CreateOptions(TAVCREATE_SHADOW);
+  Srv_CloseInfobase(CreateSaved("Notes.sdw", &options, tav));
+  tagSRVTAV* shadow = Open("Notes.sdw");
+  EXPECT_TRUE(GetInfo(shadow).isWriteable);
+  EXPECT_EQ(Set(shadow, 2), 0) << error;
+  Commit(shadow);
+}
+
 TEST_F(InfobaseTest, ChangesInShadowDontAffectMaster) {
   tagSRVTAV* master = CreateSaved("Master.tav");
   ASSERT_EQ(Set(master, 1), 0) << error;

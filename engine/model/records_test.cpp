@@ -3,6 +3,7 @@
 #include "common/test_message_matching.h"
 #include "engine/model/api_call_locking_and_rollback.h"
 #include "engine/model/test_records.h"
+#include "engine/storage/record_sets/test_sets.h"
 #include "language/enu/strings.h"
 #include "platform/test_seed.h"
 

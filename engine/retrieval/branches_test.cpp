@@ -6,6 +6,7 @@
 #include "engine/retrieval/binder_and_page_handles.h"
 #include "engine/retrieval/search_result_record_sets.h"
 #include "engine/retrieval/test_pages.h"
+#include "engine/storage/record_sets/test_sets.h"
 #include "platform/test_seed.h"
 
 namespace retrieval {

@@ -3,8 +3,8 @@
 //
 //   constexpr tagFLTREGISTERTOOL kTools[] = {{FLTTYPE_FROM, "RTF", "", 571, 585, "{Options:OLE=1}"}};
 //   FLT_LIBRARY(kTools)
-//   FLT_READER(, rtf::Reader)                 // the first argument is the postfix, which is empty here
-//   FLT_FILE_TEST(FromFlt, , rtf::IsMyFile)
+//   FLT_READER(, rtf::FromRTF)                // the first argument is the postfix, which is empty here
+//   FLT_FILE_TEST(FromFlt, , rtf::IsRtfFile)
 //   FLT_PAGES(FromFlt, , rtf::ReaderPages)
 //
 // The CMakeLists.txt of the library must call `tool_library(...)`, as the one in filters/flat_file/ does. For

@@ -36,8 +36,8 @@ typedef ZWND (*CmdControlProc)(uint32_t code, uintptr_t argument, uintptr_t valu
 
 enum {
   /* argument: the command's ID; value: the instance value of its extension. Returns the new control, a child
-     window of the frame. The width of the control is interpreted in bar units
-     (reader/shell/toolbars/toolbar_units.h); the toolbar sets its height. */
+     window of the frame. The width of the control is interpreted in units of 4/3 pixels, or more if the
+     desktop's font is large. The toolbar sets its height. */
   CMDCONTROL_CREATE = 1,
   CMDCONTROL_INFOBASE = 2 /* argument: the control; value: the active view's `tagTAV*` or null */
 };

@@ -1,7 +1,22 @@
-/* The interface for extensions of the reader. An extension is a library whose path is stored in a subkey of
-   "Software\Brixa\4\Brevio\Extensions". It exports `KxExtensionProc`, which the reader calls to report
-   events. The reader passes a `KxMsgProc` to the extension, through which the extension sends its requests.
-   All calls are made in the reader's main thread. Strings are encoded in Windows-1252.
+/* The interface for extensions of the reader. An extension is a library that exports `KxExtensionProc`, which
+   the reader calls to report events. The reader passes a `KxMsgProc` to the extension, through which the
+   extension sends its requests. All calls are made in the reader's main thread. Strings are encoded in
+   Windows-1252.
+
+   To install an extension, build it into the folder that contains desk.so. The name of its file must be in
+   lowercase:
+
+      lib=/usr/local/lib/brixa
+      g++ -std=c++20 -shared -fPIC -I/usr/local/include/brixa book_title.cpp $lib/desk.so $lib/tavmgr4.so
+          -o $lib/booktitle.so
+
+   Then add a line with any name and the file to settings/machine.txt in this folder:
+
+      Software/Brixa/4/Brevio/Extensions/Book_Title = booktitle.so
+
+   The reader loads the extension the next time it starts. examples/book_title.cpp shows how to create a
+   control for a toolbar and a page for the Options dialog. The functions for windows are declared in
+   platform/desk/window.h, and those for the controls that display an infobase in controls/document.h.
 
    Use the `Kx_` functions at the end of this file instead of calling the `KxMsgProc` directly. It has a
    variable argument list, in which a plain 0 isn't passed as a pointer. If a request is for a window that

@@ -10,6 +10,7 @@
 #include "engine/storage/database_items/infobase_property_storage.h"
 #include "engine/storage/database_items/item_iterator.h"
 #include "engine/storage/infobase_file/in_memory_transaction.h"
+#include "engine/storage/record_sets/test_sets.h"
 
 namespace storage {
 namespace {

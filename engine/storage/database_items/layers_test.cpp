@@ -17,6 +17,7 @@
 #include "engine/storage/infobase_file/in_memory_transaction.h"
 #include "engine/storage/infobase_file/page_file_transaction.h"
 #include "engine/storage/record_sets/record_set_storage.h"
+#include "engine/storage/record_sets/test_sets.h"
 #include "engine/storage/records/damaged_page_exception.h"
 #include "engine/storage/records/record_stream.h"
 #include "platform/file.h"

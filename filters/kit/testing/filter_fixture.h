@@ -2,8 +2,8 @@
 // gets from the framework. To use it, link `flt_bench`.
 //
 //   class RtfReaderTest : public flt::FilterFixture {};
-//   EXPECT_EQ(Read<rtf::Reader>("{\\rtf1 a\\par}"), "RECORD_NEW 'a' END_PARA");
-//   EXPECT_EQ(Write<rtf::Writer>("RECORD_NEW 'a'", "{Options:TransCellStyles=1}"), "{\\rtf1 ...");
+//   EXPECT_EQ(Read<rtf::FromRTF>("{\\rtf1 a\\par}"), "RECORD_NEW 'a' END_PARA");
+//   EXPECT_EQ(Write<rtf::ToRTF>("RECORD_NEW 'a'", "{Options:TransCellStyles=1}"), "{\\rtf1 ...");
 //
 // If a filter returns a result other than 0, it is added to the text, for example " => -905".
 #pragma once

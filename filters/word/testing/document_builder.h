@@ -1,6 +1,7 @@
 // Creates Word documents in all three file formats, for tests and benchmarks:
 //
-//   Builder doc{.text = {{u"Roses\r", "", "", kHeading1}, {u"Dog rose\r", Bold(kWord97)}}};
+//   DocumentBuilder document{.text = {{u"Roses\r", "", "", kHeading1},
+//                                      {u"Dog rose\r", MakeBoldModifier(kWord97)}}};
 //
 // "\r" ends a paragraph, and "\a" ends a cell or row. Each gets the paragraph format of its span. The marks
 // of fields, notes (2), comments (5), pictures (1) and text boxes (8) are automatically formatted as special

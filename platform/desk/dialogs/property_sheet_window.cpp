@@ -47,7 +47,10 @@ class SheetWindow : public DialogWindow {
     for (Page& page : pages_) {
       if (page.window == window) page.changed = changed;
     }
-    Dlg_Enable(Handle(), kIdApply, std::ranges::any_of(pages_, &Page::changed));
+    const bool canApply = std::ranges::any_of(pages_, &Page::changed);
+    // Otherwise, the focus would move from the disabled button to Help, and Enter would open the help.
+    if (!canApply && Dlg_FocusedControlId(Handle()) == kIdApply) Dlg_FocusControl(Handle(), kIdOk);
+    Dlg_Enable(Handle(), kIdApply, canApply);
   }
 
   bool Select(int index) {

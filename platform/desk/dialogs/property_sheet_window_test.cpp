@@ -86,9 +86,9 @@ TEST_F(Sheets, EnablesApplyForChangesAndShowsThePageThatRejectsThem) {
     ClickControl(first, 197);
     ClickControl(sheet, kIdApply);
     EXPECT_FALSE(Dlg_IsEnabled(sheet, kIdApply));
-    ClickControl(sheet, kIdCancel);
+    PressAndReleaseKey(VK_RETURN);
   });
-  EXPECT_EQ(Sheet_Run(&sheet_, nullptr), kIdCancel);
+  EXPECT_EQ(Sheet_Run(&sheet_, nullptr), kIdOk);
 }
 
 }  // namespace

@@ -5,7 +5,7 @@
 //     change.ApplyTo(&stored);
 //     return Tav_WriteHighlighterA(infobase, &id, &stored) == TAV_OK;
 //   }, true});
-//   desk::Sheet sheet{caption, {page.Page()}};
+//   desk::PropertySheet sheet{caption, {page.Page()}};
 #pragma once
 
 #include "reader/editing/format_dialog_pages/format_page_base.h"

@@ -51,7 +51,7 @@ TEST_F(Extensions, ReceiveEventsAndCanChangeOrVetoThem) {
   testExtension.handlers[KX_LINK] = [](uintptr_t, uintptr_t) { return KX_HANDLED; };
   Kx_FollowLink(kx_, view, &link, nullptr, 0);
   EXPECT_THAT(TakeLog(), ElementsAre("query love more as 2", "link"));
-  EXPECT_TRUE(ExtMgr_FindModule("TRIALEXTENSION.DLL"));
+  EXPECT_TRUE(ExtMgr_FindModule("TESTEXTENSION.DLL"));
   RunCommand(msg::kCmdCloseAll);
   Brevio_CleanupInstance();
   EXPECT_THAT(testExtension.codes, ElementsAre(1, 14, 16, 10, 10, 12, 7, 7, 22, 5, 22, 5, 18, 3, 20, 2));

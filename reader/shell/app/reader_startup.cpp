@@ -12,6 +12,7 @@
 #include "platform/desk/window.h"
 #include "platform/file.h"
 #include "platform/mixed_text.h"
+#include "platform/product_library_loading.h"
 #include "platform/user_and_machine_settings.h"
 #include "reader/shell/app/application_commands.h"
 #include "reader/shell/app/extension_request_handler.h"
@@ -185,6 +186,7 @@ int WinMain(const Arguments& arguments) {
   if (!Brevio_LoadResources(arguments)) return ReportError();
   if (CmdLine_IsRegServer(arguments)) return Brevio_DoRegServer() ? 0 : 1;
   if (CmdLine_IsUnRegServer(arguments)) return Brevio_DoUnRegServer(), 0;
+  platform::LoadProductLibraries();
   const int status = Run(arguments);
   Desk_EndProgram();
   return status;

@@ -230,10 +230,10 @@ TEST_F(Reader, SecondInstanceForwardsItsArguments) {
   std::future<platform::ProgramResult> copy;
   ExpectDialog(142, [&](ZWND dialog) {
     copy = std::async(std::launch::async, [&] {
-      return platform::RunProgram(
-          {{platform::GetBuildPath("tests/stand_in_reader"), "-SingleInstance", "-Qlove", "-I", "b.tav"},
-           "there"},
-          {}, 60000);
+      return platform::RunProgram({{platform::GetBuildPath("tests/reader_with_mock_view"), "-SingleInstance",
+                                    "-Qlove", "-I", "b.tav"},
+                                   "there"},
+                                  {}, 60000);
     });
     EXPECT_TRUE(WaitUntil([&] { return !Wnd_IsVisible(dialog); }));
   });
@@ -244,7 +244,7 @@ TEST_F(Reader, SecondInstanceForwardsItsArguments) {
 
 TEST_F(Reader, PrintsHelpAndVersionWithoutDisplay) {
   const std::string reader = "env -u DISPLAY -u WAYLAND_DISPLAY -u QT_QPA_PLATFORM '" +
-                             platform::GetBuildPath("tests/stand_in_reader") + "' ";
+                             platform::GetBuildPath("tests/reader_with_mock_view") + "' ";
   EXPECT_EQ(std::system((reader + "--help | grep -q -- '-I INFOBASE'").c_str()), 0);
   EXPECT_EQ(std::system((reader + "--version | grep -q '^Brixa Brevio [0-9]'").c_str()), 0);
 }

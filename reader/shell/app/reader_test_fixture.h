@@ -109,7 +109,7 @@ class ReaderTest : public DeskTest {
     Drag(window, Wnd_FromScreen(window, from), Wnd_FromScreen(window, to), modifiers);
   }
 
-  MockView& view_ = GetStandInView();
+  MockView& view_ = GetMockView();
   const uikit::Key key_{uikit::KeyRoot::kUser, kReaderKey};
 };
 

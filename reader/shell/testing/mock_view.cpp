@@ -19,9 +19,9 @@ namespace reader {
 using namespace desk;
 using namespace test;
 
-MockView& test::GetStandInView() {
-  static MockView standIn;
-  return standIn;
+MockView& test::GetMockView() {
+  static MockView view;
+  return view;
 }
 
 namespace {
@@ -29,18 +29,18 @@ namespace {
 std::unique_ptr<tagPZRMENU> menu;
 
 bool Note(const std::string& what) {
-  GetStandInView().log.push_back(what);
+  GetMockView().log.push_back(what);
   return true;
 }
 
 bool Start(const std::string& step) {
-  if (step != GetStandInView().failingStep) return Note("start " + step);
+  if (step != GetMockView().failingStep) return Note("start " + step);
   uikit::Brevio_SetError(step + " failed");
   return false;
 }
 
 int32_t& Value(const std::string& name) {
-  return GetStandInView().values[name];
+  return GetMockView().values[name];
 }
 
 intptr_t ViewProc(ZWND view, uint32_t message, uintptr_t wparam, intptr_t lparam) {
@@ -80,12 +80,12 @@ ZWND MakeQueryTool(uint32_t code, uintptr_t, uintptr_t) {
 
 int32_t Execute(const tagZRCMDINFOA* command, ZWND, uint32_t) {
   Note(command->lpszName);
-  if (command->uCommandID == msg::kCmdBold) GetStandInView().bold = !GetStandInView().bold;
-  return command->uCommandID != msg::kCmdSave || !GetStandInView().save || GetStandInView().save();
+  if (command->uCommandID == msg::kCmdBold) GetMockView().bold = !GetMockView().bold;
+  return command->uCommandID != msg::kCmdSave || !GetMockView().save || GetMockView().save();
 }
 
 int32_t Update(const tagZRCMDINFOA* command, ZWND, tagCMDUI* ui) {
-  if (command->uCommandID == msg::kCmdBold) ui->SetCheck(ui, GetStandInView().bold);
+  if (command->uCommandID == msg::kCmdBold) ui->SetCheck(ui, GetMockView().bold);
   return !ViewSite_GetViews().empty();
 }
 
@@ -179,15 +179,15 @@ bool TavView_Open(ZWND view, const std::string& locator, tagTAVOPENOPTIONSA*, in
 
 ZWND TavView_Create(const std::string& path, const tagTAVCREATEOPTIONSA& options, bool indexPopups,
                     bool indexNotes) {
-  GetStandInView().created = options;
+  GetMockView().created = options;
   Note("create " + path + (indexPopups ? " popups" : "") + (indexNotes ? " notes" : ""));
   return ViewSite_CreateMDIChild(kViewClass, path, nullptr);
 }
 
 bool TavView_CanClose(ZWND view, bool) {
   Note("ask " + Wnd_GetText(view));
-  if (GetStandInView().mayClose) Frame_AddToRecentFileList(Wnd_GetText(view));
-  return GetStandInView().mayClose;
+  if (GetMockView().mayClose) Frame_AddToRecentFileList(Wnd_GetText(view));
+  return GetMockView().mayClose;
 }
 
 bool TavView_Close(ZWND view, bool keepWindow) {
@@ -226,7 +226,7 @@ bool TavView_ViewRecords(ZWND, int32_t mode) {
   return Note("mode " + std::to_string(mode));
 }
 std::vector<std::string> TavView_GetQueryTemplates(ZWND) {
-  return GetStandInView().templates;
+  return GetMockView().templates;
 }
 bool TavView_DoQueryTemplate(ZWND, int32_t index) {
   return Note("template " + std::to_string(index));
@@ -238,7 +238,7 @@ bool TavView_AddToBackTrack(ZWND, tagKXBACKTRACKNODE*) {
   return Note("way back");
 }
 ZWND Popup_GetHwnd() {
-  return GetStandInView().popup;
+  return GetMockView().popup;
 }
 ZWND Popup_GetDocumentHwnd(ZWND) {
   return nullptr;
@@ -256,7 +256,7 @@ std::string TavView_GetUndoName(ZWND) {
   return "Typing";
 }
 ObjectVerbs TavView_GetObjectVerbs(ZWND) {
-  return GetStandInView().object;
+  return GetMockView().object;
 }
 bool TavView_DoObjectVerb(ZWND, int32_t verb) {
   return Note("verb " + std::to_string(verb));
@@ -310,25 +310,25 @@ void TavView_ShowScrollBar(ZWND, ZWND control, bool vertical, bool show) {
   GetScrollBarValue(control, vertical) = show;
 }
 ViewFont TavView_GetFont(ZWND) {
-  return GetStandInView().font;
+  return GetMockView().font;
 }
 void TavView_SetFont(ZWND, const ViewFont& font) {
-  GetStandInView().font = font;
+  GetMockView().font = font;
 }
 std::optional<ViewFont> TavView_GetInfobaseFont(ZWND) {
-  return GetStandInView().infobaseFont;
+  return GetMockView().infobaseFont;
 }
 tagDOCUMENTPRINTOPTIONS TavView_GetPrintOptions(ZWND) {
-  return GetStandInView().print;
+  return GetMockView().print;
 }
 void TavView_SetPrintOptions(ZWND, const tagDOCUMENTPRINTOPTIONS& options) {
-  GetStandInView().print = options;
+  GetMockView().print = options;
 }
 tagPAGEMARGINS TavView_GetPageMargins(ZWND) {
-  return GetStandInView().margins;
+  return GetMockView().margins;
 }
 void TavView_SetPageMargins(ZWND, const tagPAGEMARGINS& margins) {
-  GetStandInView().margins = margins;
+  GetMockView().margins = margins;
 }
 
 #define DEFINE_PREFERENCE(Type, Getter, Setter) \

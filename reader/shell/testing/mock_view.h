@@ -30,6 +30,6 @@ struct MockView {
   tagPAGEMARGINS margins{};
   tagTAVCREATEOPTIONSA created{};
 };
-MockView& GetStandInView();
+MockView& GetMockView();
 
 }  // namespace reader::test

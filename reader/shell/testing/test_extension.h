@@ -15,7 +15,7 @@
 
 namespace reader::test {
 
-constexpr char kTestExtension[] = "TrialExtension.dll";
+constexpr char kTestExtension[] = "TestExtension.dll";
 
 // The notifications that the extension has received, and the functions that handle them.
 inline struct TestExtension {
@@ -38,7 +38,7 @@ inline intptr_t TestExtensionEntry(uintptr_t instance, int32_t code, uintptr_t f
 inline void InstallTestExtension() {
   testExtension = {};
   *static_cast<KxEntryProc*>(
-      platform::FindModuleProcedure(platform::LoadModule(kTestExtension), "trialEntry")) = TestExtensionEntry;
+      platform::FindModuleProcedure(platform::LoadModule(kTestExtension), "testEntry")) = TestExtensionEntry;
   uikit::Key(uikit::KeyRoot::kUser, shell::kReaderKey).GetSubkey("Extensions\\2").Write("", kTestExtension);
 }
 

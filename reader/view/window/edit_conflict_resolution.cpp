@@ -76,7 +76,10 @@ void TavView_ReportDocumentError(ZWND document, int32_t code, bool isReadOnly) {
     const std::string damaged =
         view ? FindDamagedFile(view->infobase.get(), uikit::Brevio_GetError()) : std::string();
     if (!damaged.empty()) uikit::Brevio_Error(msg::kCannotEditDamagedInfobase, {damaged});
-    if (isReadOnly) uikit::Brevio_SetError(uikit::Brevio_GetError() + GetShadowAdvice(TavView_GetActive()));
+    if (isReadOnly) {
+      const std::string reason = FindLaterVersionMessage(view);
+      uikit::Brevio_SetError((reason.empty() ? uikit::Brevio_GetError() : reason) + GetShadowAdvice(view));
+    }
   } else if (ResolveConflicts(document)) {
     return;
   }

@@ -159,6 +159,27 @@ bool SetSaveError(tagTAV* infobase, const std::string& reason) {
   return uikit::Brevio_Fail(msg::kCannotSaveInfobase, {WithoutFolder(reason, path)});
 }
 
+std::string FindLaterVersionMessage(const tagTAVVIEW* view) {
+  if (!view || view->editing != EditingState::kNever) return {};
+  tagTAV* const infobase = view->infobase.get();
+  // If the infobase is only read-only because the user or this program has decided so, it must not be opened
+  // for editing.
+  uint32_t isWriteable = 0;
+  Tav_SetReadOnly(infobase, false);
+  Tav_IsWriteable(infobase, &isWriteable);
+  if (isWriteable) return Tav_SetReadOnly(infobase, true), "";
+  // Only an attempt to change something reveals the reason. There is no record with this number, so nothing
+  // is locked.
+  if (Tav_LockPageRecords(view->documentPage, UINT32_MAX, 1) == TAV_OK) return {};
+  const std::string reason = Tav_GetErrorA();
+  const std::string path(common::SplitUIL(GetLocator(infobase)).path);
+  for (const std::string& text : common::GetMessageTranslations(msg::kCreatedWithLaterVersion)) {
+    if (reason.starts_with(common::FormatText(text, std::array{common::Insert(path)})))
+      return common::FormatText(text, std::array{common::Insert(platform::GetFileName(path))});
+  }
+  return {};
+}
+
 std::string GetShadowAdvice(const tagTAVVIEW* view) {
   // Don't check whether the text can be edited: a popup can be read-only although the infobase isn't.
   const bool needsShadow =

@@ -27,6 +27,10 @@ bool SetDamageError(const std::string& locator, const std::string& reason);
 // file. Otherwise, returns an empty string.
 std::string FindDamagedFile(tagTAV* infobase, const std::string& reason);
 
+// If the infobase can only be read because a later version of the program has created it, returns the message
+// that explains this. Otherwise, returns an empty string. `view` may be null.
+std::string FindLaterVersionMessage(const tagTAVVIEW* view);
+
 // Returns a sentence that explains how to write notes in a read-only infobase by creating a shadow. Messages
 // that the infobase is read-only end with this sentence. Returns an empty string if the user doesn't need a
 // shadow or can't create one, or if the infobase is damaged. `view` may be null.

@@ -346,6 +346,9 @@ tagTAVVIEW* TavView_GetActive(uint32_t needs, bool showMessage) {
   if (!refusal) return view;
   if (showMessage && *refusal != 0) {
     std::string text = uikit::FormatResourceString(*refusal, {GetUnambiguousTitle(view->infobase.get())});
+    if (*refusal == msg::kInfobaseIsReadOnly) {
+      if (const std::string reason = FindLaterVersionMessage(view); !reason.empty()) text = reason;
+    }
     constexpr uint32_t kFirstMissingRight = msg::kInfobaseIsReadOnly;
     if (view->editing == EditingState::kNever && *refusal >= kFirstMissingRight)
       text += GetShadowAdvice(view);

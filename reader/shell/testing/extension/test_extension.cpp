@@ -2,9 +2,9 @@
 #include "uikit/extension/kx.h"
 
 extern "C" {
-KX_EXPORT KxEntryProc trialEntry = nullptr;
+KX_EXPORT KxEntryProc testEntry = nullptr;
 }
 
 intptr_t KxExtensionProc(uintptr_t instance, int32_t code, uintptr_t first, uintptr_t second) {
-  return trialEntry ? trialEntry(instance, code, first, second) : 0;
+  return testEntry ? testEntry(instance, code, first, second) : 0;
 }
