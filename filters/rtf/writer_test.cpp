@@ -160,7 +160,9 @@ TEST_F(WriterTest, LeavesOutMarkAtStartOfNote) {
           {before + "CHARFORMAT({bold=1}) '1' CHARFORMAT({}) TAB 'See'" + link + "END_LINK",
            note + R"(\tab See})"},
           {before + "'1984 was'" + link + "END_LINK", note + "1984 was}"},
-          {before + "'1' TAB 'See'" + link + "'st' END_LINK", note + R"(1\tab See}1st)"}});
+          {before + "'1' TAB 'See'" + link + "'st' END_LINK", note + R"(1\tab See}1st)"},
+          {before + "BEGIN_TABLE '1' END_TABLE 'See pages 7 and 8'" + link + "END_LINK 'end'",
+           note + R"(\par \trowd\cellx8640 C 1\cell \row P See pages 7 and 8}end)"}});
 }
 
 TEST_F(WriterTest, ParagraphStyleNamedHeadingIsNoHeading) {

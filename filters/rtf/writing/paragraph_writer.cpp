@@ -67,7 +67,8 @@ void ParagraphWriter::Text(std::string_view text) {
     pendingMark_ = {std::string(text), state_};
     return;
   }
-  if (std::exchange(isLeadingMarkExpected_, false) && state_.link.empty()) {
+  // In a table, the mark may be the text of a cell, so it stays.
+  if (std::exchange(isLeadingMarkExpected_, false) && state_.link.empty() && !table_) {
     const std::string_view mark = flt::GetLeadingNoteMark(text);
     if (!mark.empty()) WriteLeadingMark(mark);
     text.remove_prefix(mark.size());
