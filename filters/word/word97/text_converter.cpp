@@ -143,8 +143,11 @@ void TextConverter97::Break() {
   if (EndNestedCell()) return;
   if (!StartsNewRecord()) return EndParagraph();
   const char16_t next = PeekCharacter(1);
-  if (next == kPageBreak || next == kColumnBreak) HideTextBefore(position_ + 2);
-  if ((next == kPageBreak && EndsPage(position_ + 1)) || IsPageBreakNext()) SendPageBreak();
+  const bool isBreakNext = next == kPageBreak && EndsPage(position_ + 1);
+  // A record can have only one page break. So if an empty page follows, it becomes a record of its own.
+  const bool isEmptyPageNext = isBreakNext && text_[position_] == kPageBreak && EndsPage(position_);
+  if ((next == kPageBreak || next == kColumnBreak) && !isEmptyPageNext) HideTextBefore(position_ + 2);
+  if ((isBreakNext && !isEmptyPageNext) || IsPageBreakNext()) SendPageBreak();
   if (FindNextParagraph() < range_.end) return EndRecord();
   CloseParagraph();
 }
