@@ -87,9 +87,18 @@ FieldInstruction ParseFieldInstruction(std::string_view text) {
   return field;
 }
 
-size_t GetPageUnitLength(std::string_view textAfterPageCount) {
+size_t GetPageUnitLength(std::string_view textBeforePageCount, std::string_view textAfterPageCount) {
   constexpr std::string_view kUnits[] = {"pages",       "sheets",   "Seiten",     "Blatt",  "Bl\xE4tter",
                                          "Bl\xE4ttern", "feuilles", "p\xE1ginas", "pagine", "pagina's"};
+  const size_t open = textBeforePageCount.find_last_of("()[]");
+  if (open != std::string_view::npos &&
+      (textBeforePageCount[open] == '(' || textBeforePageCount[open] == '[')) {
+    const size_t close = textAfterPageCount.find(textBeforePageCount[open] == '(' ? ')' : ']');
+    const auto isWordOrBlank = [](char character) { return IsWordCharacter(character) || character == ' '; };
+    if (close != std::string_view::npos &&
+        std::ranges::all_of(textAfterPageCount.substr(0, close), isWordOrBlank))
+      return close + 1;
+  }
   if (!textAfterPageCount.starts_with(' ')) return 0;
   std::string_view word = textAfterPageCount.substr(1);
   word = word.substr(0, std::ranges::find_if_not(word, IsWordCharacter) - word.begin());

@@ -16,9 +16,10 @@ constexpr uint32_t kGeneratedPageNumber = 1;
 // Headers such as "Page 2 of 7" are imported as "Page 2", because infobases have no total number of pages.
 // The text between both numbers is removed if it isn't longer than this.
 constexpr size_t kMaxTextBeforePageCount = 20;
-// If the text after a total number of pages begins with a word for pages, as in "of 7 pages", returns the
-// length of this word and the blank before it. Otherwise, returns 0.
-size_t GetPageUnitLength(std::string_view textAfterPageCount);
+// Returns the length of the text after a total number of pages that must be removed with it: a word for
+// pages, as in "of 7 pages", and the closing parenthesis if the text before the number contains the opening
+// one, as in "2 (7)".
+size_t GetPageUnitLength(std::string_view textBeforePageCount, std::string_view textAfterPageCount);
 
 struct FieldInstruction {
   struct Switch {

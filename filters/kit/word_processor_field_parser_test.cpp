@@ -34,10 +34,20 @@ TEST(FieldInstructionTest, KeepsCaptionOfButton) {
   EXPECT_EQ(ParseFieldInstruction("GOTOBUTTON Top").remainingText, "");
 }
 
-TEST(FieldInstructionTest, FindsWordAfterPageCount) {
-  EXPECT_EQ(GetPageUnitLength(" Bl\xE4ttern - Draft"), 9u);
-  for (const char* text : {"", " ", "pages", " Pagesoft Ltd.", " - pages"})
-    EXPECT_EQ(GetPageUnitLength(text), 0u) << text;
+TEST(FieldInstructionTest, FindsWordAndParenthesisAfterPageCount) {
+  const std::tuple<const char*, const char*, size_t> kCases[] = {{" of ", " Bl\xE4ttern - Draft", 9},
+                                                                 {" of ", "", 0},
+                                                                 {" of ", " ", 0},
+                                                                 {" of ", "pages", 0},
+                                                                 {" of ", " Pagesoft Ltd.", 0},
+                                                                 {" of ", " - pages", 0},
+                                                                 {" (", ") Draft", 1},
+                                                                 {" [of ", " pages]", 7},
+                                                                 {" (", ", Draft 2)", 0},
+                                                                 {" (Draft) of ", ")", 0},
+                                                                 {" of ", ")", 0}};
+  for (const auto& [before, after, length] : kCases)
+    EXPECT_EQ(GetPageUnitLength(before, after), length) << before << '#' << after;
 }
 
 }  // namespace

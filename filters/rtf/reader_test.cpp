@@ -398,6 +398,8 @@ TEST_F(ReaderTest, NotesHeadersAndInformation) {
            "HEADER GENERATE(-, 1) '-' GENERATE(-, 1) END_HEADER '3'"},
           {R"({\header Page \chpgn  of {\field{\*\fldinst NUMPAGES}{\fldrslt 7}} pages.}a)",
            "HEADER 'Page ' GENERATE(-, 1) '.' END_HEADER 'a'"},
+          {R"({\footer \chpgn  ({\field{\*\fldinst NUMPAGES}{\fldrslt 7}}) x}a)",
+           "FOOTER GENERATE(-, 1) ' x' END_FOOTER 'a'"},
           {R"({\footer\chdate\chtime{\field{\*\fldinst FILENAME \\p}{\fldrslt}}}\chdate)",
            "FOOTER GENERATE(-, 2) GENERATE(-, 3) GENERATE(-, 5) END_FOOTER"},
           {R"({\info{\title\'e9t\u233?}{\author\b\qc a\par b}{\doccomm}})",

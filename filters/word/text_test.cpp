@@ -255,6 +255,12 @@ TEST_P(TextTest, UpdatesPageNumbersOnlyInHeaders) {
       u"9\x15 pages.\r"};
   EXPECT_THAT(Codes({.version = version_, .text = {both}, .headers = {{}, {both, {u"\r"}}}}),
               testing::MatchesRegex("HEADER.* 'Page ' GENERATE.-, 1. '.' END_HEADER 'Page 7 of 9 pages.'"));
+  const Span inParentheses{
+      u"\x13PAGE\x14"
+      u"7\x15 (\x13NUMPAGES\x14"
+      u"9\x15) x\r"};
+  EXPECT_THAT(Codes({.version = version_, .text = {{u"a\r"}}, .headers = {{}, {inParentheses, {u"\r"}}}}),
+              testing::MatchesRegex("HEADER.* GENERATE.-, 1. ' x' END_HEADER 'a'"));
 }
 
 TEST_P(TextTest, OmitsOrMarksDeletedText) {

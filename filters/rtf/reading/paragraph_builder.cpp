@@ -56,16 +56,17 @@ void ParagraphBuilder::EndListNumber() {
 
 bool ParagraphBuilder::RemoveTextAfterPageNumber() {
   std::vector<Item>& items = paragraph_.items;
-  size_t length = 0;
+  std::string removed;
   for (auto item = items.rbegin(); item != items.rend(); ++item) {
     if (item->generated == flt::kGeneratedPageNumber) {
       items.erase(item.base(), items.end());
       pageCountAt_ = items.size();
+      textBeforePageCount_ = std::move(removed);
       return true;
     }
-    length += item->text.size();
+    removed.insert(0, item->text);
     if (item->code != TF_TEXT || item->text.find(kTabByte) != std::string::npos ||
-        length > flt::kMaxTextBeforePageCount)
+        removed.size() > flt::kMaxTextBeforePageCount)
       break;
   }
   return false;
@@ -140,7 +141,7 @@ void ParagraphBuilder::StoreParagraph() {
   const size_t afterPageCount = std::exchange(pageCountAt_, std::nullopt).value_or(SIZE_MAX);
   if (afterPageCount < paragraph.items.size() && paragraph.items[afterPageCount].code == TF_TEXT) {
     std::string& text = paragraph.items[afterPageCount].text;
-    text.erase(0, flt::GetPageUnitLength(text));
+    text.erase(0, flt::GetPageUnitLength(textBeforePageCount_, text));
     if (text.empty()) paragraph.items.erase(paragraph.items.begin() + afterPageCount);
   }
   if (paragraph.state.isInTable) return Append(std::move(paragraph), cell_);

@@ -24,8 +24,8 @@ class ParagraphBuilder {
   // consists only of white space.
   void EndListNumber();
   // Removes the text that follows a page number, such as " of ". Returns false if there is no page number
-  // shortly before the current position. If a word for pages follows, as in "2 of 7 pages", also removes this
-  // word at the end of the paragraph.
+  // shortly before the current position. If a word for pages or a closing parenthesis follows, as in "2 of 7
+  // pages" and "2 (7)", it is also removed at the end of the paragraph.
   bool RemoveTextAfterPageNumber();
   // Removes the text directly before the current position if it is a note mark, and returns it.
   std::optional<Item> TakeNoteMark();
@@ -63,6 +63,7 @@ class ParagraphBuilder {
   Table table_;
   // The index of the item that follows a total number of pages, which was removed.
   std::optional<size_t> pageCountAt_;
+  std::string textBeforePageCount_;  // the text that was removed together with this number
 };
 
 }  // namespace rtf::reading

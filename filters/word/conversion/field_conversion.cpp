@@ -115,10 +115,16 @@ uint32_t TextConverterBase::FindPageCountEnd(const Field& pageNumber) const {
   const std::optional<uint8_t> type = document_.GetFieldTypeAt(position);
   const uint32_t end = document_.GetFieldAt(position).end;
   if ((type != kPageCount && type != kSectionPageCount) || !end) return pageNumber.end;
-  std::string after;
-  for (position = end + 1; position < range_.end && after.size() < flt::kMaxTextBeforePageCount; ++position)
-    after += text_[position] <= UINT8_MAX ? static_cast<char>(text_[position]) : '?';
-  return end + static_cast<uint32_t>(flt::GetPageUnitLength(after));
+  const auto getText = [&](uint32_t begin, uint32_t textEnd) {
+    std::string text;
+    for (uint32_t at = begin; at < std::min(textEnd, range_.end); ++at)
+      text += text_[at] <= UINT8_MAX ? static_cast<char>(text_[at]) : '?';
+    return text;
+  };
+  const uint32_t after = end + 1;
+  return end +
+         static_cast<uint32_t>(flt::GetPageUnitLength(getText(pageNumber.end + 1, position),
+                                                      getText(after, after + flt::kMaxTextBeforePageCount)));
 }
 
 // Begins a link unless another one is open, because links can't be nested. For example, the page number in a

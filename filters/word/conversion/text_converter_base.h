@@ -196,8 +196,8 @@ class TextConverterBase {
 
   void BeginField();
   void WriteField(FieldAction action, const Field& field);
-  // Returns the end of the total number of pages if it shortly follows this page number, as in "2 of 7" or
-  // "2 of 7 pages". Otherwise, returns the end of the page number itself.
+  // Returns the end of the total number of pages if it shortly follows this page number, as in "2 of 7",
+  // "2 of 7 pages" or "2 (7)". Otherwise, returns the end of the page number itself.
   uint32_t FindPageCountEnd(const Field& pageNumber) const;
   void BeginLink(TFCODE code, const void* data, uint32_t endPosition);
   void BeginJump(const std::string& destination, const Field& field);
