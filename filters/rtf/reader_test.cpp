@@ -408,6 +408,12 @@ TEST_F(ReaderTest, NotesHeadersAndInformation) {
   EXPECT_EQ(Codes(R"({\author a}{\header b}c{\footnote d})"), "AUTHOR HEADER 'c' POPUP_LINK({}) '1 d '");
 }
 
+TEST_F(ReaderTest, LogosInHeadersComeLast) {
+  Hide({TF_OK_BRIXA_OBJECT, TF_DEFINE_BRIXA_OBJECT});
+  Expect({{R"({\headerf{\pict\pngblip 00}}a\sect\sectd{\header Title}b)",
+           "HEADER 'Title' END_HEADER 'a' PAGE_BREAK RECORD_NEW 'b' HEADER BRIXA_OBJECT({}) END_HEADER"}});
+}
+
 TEST_F(ReaderTest, NumbersNotesLikeWord) {
   Hide({TF_CHARFORMAT});
   const std::string notes =

@@ -210,6 +210,13 @@ TEST_P(TextTest, PrefersHeadersOfOddPages) {
             "HEADER(-, 3) 'Odd' END_HEADER FOOTER(-, 3) 'Even' END_FOOTER 'a'");
 }
 
+TEST_P(TextTest, PrefersHeadersWithTextToLogosOnTitlePage) {
+  if (version_ != kWord97) return;
+  const Spans logo = {{u"\x01\r\r"}};
+  EXPECT_EQ(Codes({.text = {{u"a\r"}}, .headers = {{}, logo, {}, {}, {}, {}, {}, {{u"Title\r\r"}}}}),
+            "HEADER(-, 3) 'Title' END_HEADER 'a'");
+}
+
 TEST_P(TextTest, TextBoxesDoNotSplitWords) {
   if (version_ == kWord2) return;
   const std::string cell = MakeInTableModifier(version_);

@@ -51,6 +51,23 @@ bool HasContent(const Block& block) {
   return !paragraph || paragraph->hasContent;
 }
 
+// Returns whether there are words or numbers, not only pictures.
+bool HasWords(const Blocks& blocks) {
+  const auto isWord = [](const Item& item) {
+    return item.generated || (item.code == TF_TEXT && !std::ranges::all_of(item.text, platform::IsSpace));
+  };
+  const auto hasWords = [&](const Paragraph& paragraph) {
+    return std::ranges::any_of(paragraph.items, isWord);
+  };
+  return std::ranges::any_of(blocks, [&](const Block& block) {
+    if (const Paragraph* const paragraph = std::get_if<Paragraph>(&block)) return hasWords(*paragraph);
+    return std::ranges::any_of(std::get<Table>(block).rows, [&](const Row& row) {
+      return std::ranges::any_of(row.cells,
+                                 [&](const auto& cell) { return std::ranges::any_of(cell, hasWords); });
+    });
+  });
+}
+
 }  // namespace
 
 // Reads the group that this word begins, such as a footnote, a header or a field. Returns false for groups
@@ -131,7 +148,9 @@ Blocks Parser::ReadStory() {
 }
 
 // The receiver keeps the first header and the first footer that it gets. Therefore, empty ones are skipped,
-// and so are those for left or first pages if the section has a general one.
+// and so are those for left or first pages if the section has a general one. A title page often has a section
+// of its own, whose header contains only a logo. Such a header is sent at the end of the document, where it
+// is kept only if no other header has text.
 void Parser::ReadHeader(const Token& word) {
   const DocumentPrescan::Section section = survey_.GetSectionAt(word.offset);
   const bool isHeader = word.word == kHeader || word.word == kOtherHeader;
@@ -142,9 +161,15 @@ void Parser::ReadHeader(const Token& word) {
     return;
   }
   isInHeader_ = true;
-  const Blocks blocks = ReadStory();
+  Blocks blocks = ReadStory();
   isInHeader_ = false;
-  if (std::ranges::none_of(blocks, HasContent) || out_.Send(isHeader ? TF_HEADER : TF_FOOTER) != 0) return;
+  if (std::ranges::none_of(blocks, HasContent)) return;
+  if (HasWords(blocks)) return SendHeader(isHeader, blocks);
+  if (Blocks& logo = isHeader ? logoInHeader_ : logoInFooter_; logo.empty()) logo = std::move(blocks);
+}
+
+void Parser::SendHeader(bool isHeader, const Blocks& blocks) {
+  if (blocks.empty() || out_.Send(isHeader ? TF_HEADER : TF_FOOTER) != 0) return;
   ParagraphAndTableImporter(receiver_).SendBlocks(blocks);
   out_.Send(isHeader ? TF_END_HEADER : TF_END_FOOTER);
 }

@@ -67,6 +67,8 @@ int32_t Parser::Parse(const std::string& path) {
   }
   BeginFirstRecord();
   body_.FinishStory();
+  SendHeader(true, logoInHeader_);
+  SendHeader(false, logoInFooter_);
   levels_.RemoveUnusedLevels();
   return FinishImport(path);
 }

@@ -120,6 +120,8 @@ class Parser {
   bool ReadTextDestination(const Token& word);
   Blocks ReadStory();
   void ReadHeader(const Token& word);
+  // Sends a header or footer. Does nothing if `blocks` is empty.
+  void SendHeader(bool isHeader, const Blocks& blocks);
   void ReadFootnote();
   void ReadNote(std::string linkText, const TextAttributes& attributes);
   void ReadDocumentProperty(TFCODE code);
@@ -187,6 +189,7 @@ class Parser {
   std::optional<TextAttributes> noteMark_;
   std::string initials_;
   bool isInHeader_ = false;
+  Blocks logoInHeader_, logoInFooter_;  // the first header and the first footer without text
   bool isPublished_ = false;  // whether the current bookmark marks text that is published to other Macintosh
                               // programs; such bookmarks are ignored
   // Number of pictures and text boxes that have been read so far. If this number increases while the

@@ -392,12 +392,19 @@ void TextConverterBase::SendNote(const Note& note) {
       [&] { out_.Send(TF_START_LINK_TEXT); });
 }
 
+TextConverterBase::HeaderContent TextConverterBase::GetHeaderContent(size_t index) const {
+  const Range range = document_.GetStoryRange(kHeaders, document_.headers, index);
+  if (document_.HasWords(range)) return HeaderContent::kText;
+  return document_.HasText(range) || (import_.options.pictures && document_.HasLogo(range))
+             ? HeaderContent::kPicture
+             : HeaderContent::kNothing;
+}
+
 bool TextConverterBase::SendHeader(size_t index, bool isFooter, uint32_t mode) {
   const Range range = document_.GetStoryRange(kHeaders, document_.headers, index);
-  const std::unique_ptr<TextConverterBase> story =
-      document_.HasText(range) || (import_.options.pictures && document_.HasLogo(range))
-          ? MakeNestedStory(range, {.isInHeader = true})
-          : nullptr;
+  const std::unique_ptr<TextConverterBase> story = GetHeaderContent(index) != HeaderContent::kNothing
+                                                       ? MakeNestedStory(range, {.isInHeader = true})
+                                                       : nullptr;
   if (!story || out_.Send(isFooter ? TF_FOOTER : TF_HEADER, nullptr, mode) != 0) return false;
   RunAndClose([&] { story->SendStoryToWriter(); },
               [&] { out_.Send(isFooter ? TF_END_FOOTER : TF_END_HEADER); });

@@ -81,6 +81,8 @@ class TextConverterBase {
   bool SendHeader(size_t index, bool isFooter, uint32_t mode);
 
  protected:
+  enum class HeaderContent { kNothing, kPicture, kText };
+  HeaderContent GetHeaderContent(size_t index) const;
   virtual std::unique_ptr<TextConverterBase> MakeStory(Range range, StoryContext context) const = 0;
   virtual void EnterSection(size_t /*index*/) {}
   // Sends the code that begins the table, and returns the table.

@@ -145,6 +145,20 @@ bool Document::HasText(Range range) const {
   return false;
 }
 
+bool Document::HasWords(Range range) const {
+  for (uint32_t position = range.begin; position < range.end; ++position) {
+    const char16_t character = text[position];
+    if (character == kFieldBegin) {
+      position = std::max(position, GetFieldAt(position).separator);
+    } else if (character > ' ' || character == kPageNumber ||
+               (character == kDrawing &&
+                std::ranges::any_of(GetTextBoxesAt(position), [&](Range box) { return HasWords(box); }))) {
+      return true;
+    }
+  }
+  return false;
+}
+
 std::string_view Document::Table(uint32_t tableNumber) const {
   return Slice(tableStream_, tableLocations_[tableNumber].offset, tableLocations_[tableNumber].size);
 }

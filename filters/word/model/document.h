@@ -142,6 +142,8 @@ class Document {
   // Reports whether the range contains anything except paragraph marks and the anchors of drawings without
   // text.
   bool HasText(Range range) const;
+  // Reports whether the range contains words or numbers, not only pictures.
+  bool HasWords(Range range) const;
   // Reports whether a floating picture that isn't a watermark is anchored in this part of a header or footer.
   virtual bool HasLogo(Range /*range*/) const { return false; }
   // Reports whether this section begins on a new page.

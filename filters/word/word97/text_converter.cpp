@@ -16,18 +16,29 @@ std::unique_ptr<TableConverterBase> TextConverter97::BeginTable(Row first) {
 }
 
 // In the table of headers, the first stories contain the separators between text and notes. They are followed
-// by six stories for each section. The headers of odd pages are sent first, because a document can still
-// contain old headers for even pages and for the first page, which Word no longer shows.
+// by six stories for each section. In each section, the headers of odd pages come first, because a document
+// can still contain old headers for even pages and for the first page, which Word no longer shows. An
+// infobase has only one header. It is the first one with text, because a title page often has a section of
+// its own, whose header contains only a logo.
 void TextConverter97::SendHeaders() {
-  constexpr size_t kOrder[] = {1, 3, 0, 2, 4, 5};
-  bool isFound[2] = {};
-  for (size_t section = std::size(kIsFooter); section < document_.headers.Count();
-       section += std::size(kIsFooter)) {
-    for (const size_t story : kOrder) {
-      bool& isDone = isFound[kIsFooter[story]];
-      if (!isDone && section + story + 1 < document_.headers.Count())
-        isDone = SendHeader(section + story, kIsFooter[story], FLTDEF_KEEP);
+  constexpr size_t kOrder[] = {1, 0, 4}, kFooterOrder[] = {3, 2, 5};
+  const auto hasText = [&](size_t index) { return GetHeaderContent(index) == HeaderContent::kText; };
+  const auto isFilled = [&](size_t index) {
+    return index + 1 < document_.headers.Count() && GetHeaderContent(index) != HeaderContent::kNothing;
+  };
+  for (const bool isFooter : {false, true}) {
+    std::vector<size_t> found;  // the header of each section that has one
+    for (size_t section = std::size(kIsFooter); section < document_.headers.Count();
+         section += std::size(kIsFooter)) {
+      for (const size_t story : isFooter ? kFooterOrder : kOrder) {
+        if (!isFilled(section + story)) continue;
+        found.push_back(section + story);
+        break;
+      }
     }
+    std::ranges::stable_partition(found, hasText);
+    for (const size_t index : found)
+      if (SendHeader(index, isFooter, FLTDEF_KEEP)) break;
   }
 }
 
