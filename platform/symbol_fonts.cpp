@@ -100,9 +100,12 @@ SignToUnicode FindSymbolConverter(std::string_view face) {
 }
 
 std::optional<Wingding> FindWingding(char32_t codePoint) {
+  // Text with this character looks empty to code that doesn't know the font. The font "Wingdings" has the
+  // same square at another position.
+  constexpr size_t kHardSpace = 0xA0;
   for (const auto& [face, runs] : kFonts)
     for (const auto& [first, codes] : runs)
-      if (const size_t index = codes.find(codePoint); index != codes.npos)
+      if (const size_t index = codes.find(codePoint); index != codes.npos && first + index != kHardSpace)
         return Wingding{face, static_cast<uint8_t>(first + index)};
   return std::nullopt;
 }

@@ -235,6 +235,8 @@ TEST_F(ReaderTest, StylesAndLevels) {
            normal + "CHARFORMAT({italic=1}) '1.a' RECORD_NEW " + normal +
                "CHARFORMAT({}) '2.' "
                "CHARFORMAT({italic=1}) 'b'"},
+          {R"({\listtext\plain\u9642\'3f\tab}\pard a)",
+           normal + "CHARFORMAT({font='Wingdings' family=1 charSet=3}) '\\xA7' CHARFORMAT({}) TAB 'a'"},
           {R"({\listtext 1}\pard\s4\qc\outlinelevel0\b a\par b\par)",
            head + "CHARFORMAT({bold=0}) '1' CHARFORMAT({}) 'a' RECORD_NEW " + head + "'b'"},
           {R"(a{\cs5\i b}c\par\outlinelevel4 d)",
