@@ -242,6 +242,8 @@ TEST_F(ReaderTest, StylesAndLevels) {
           {R"(a{\cs5\i b}c\par\outlinelevel4 d)",
            normal + "'a' CHAR_STYLE('Em') 'b' END_CHAR_STYLE('Em') 'c' RECORD_NEW APPLY_LEVEL('LSNAWP4') " +
                normal + "'d'"},
+          {R"(\outlinelevel0\sb0\sa100 a\par\pard\sb0\sa100 b)",
+           head + normal + "PARAFORMAT({spaceBefore=0}) 'a' RECORD_NEW " + normal + "'b'"},
           {R"(\s2\qc\outlinelevel9\par)", "PARAFORMAT({alignment=1})"},
           {R"(\outlinelevel4 a\par\par\pard b)",
            "APPLY_LEVEL('LSNAWP4') " + normal + "'a' RECORD_NEW " + normal + "RECORD_NEW " + normal + "'b'"},

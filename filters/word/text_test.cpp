@@ -169,6 +169,14 @@ TEST_P(TextTest, TreatsParagraphsWithOutlineLevelAsHeadings) {
               codes);
 }
 
+TEST_P(TextTest, FormatsOfTextOverrideItsLevel) {
+  if (version_ != kWord97) return;
+  ShowCodes({TF_PARAFORMAT});
+  const std::string noSpace = MakeModifier(0xA413, 0);
+  EXPECT_EQ(Codes({.text = {{u"a\r", "", noSpace + MakeModifier(0x2640, 0)}, {u"b\r", "", noSpace}}}),
+            Level(1) + " PARAFORMAT({spaceBefore=0}) 'a' RECORD_NEW PARAFORMAT({}) 'b'");
+}
+
 TEST_P(TextTest, NotesBecomePopups) {
   const DocumentBuilder document{
       .version = version_,

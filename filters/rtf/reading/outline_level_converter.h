@@ -39,6 +39,8 @@ class OutlineLevelConverter {
   // Assigns the level of this outline number to the current record. The number must have a level. `style` is
   // the paragraph's style, or null. Returns false if the receiver rejects the level.
   bool Apply(int32_t outlineNumber, const Style* style);
+  // Returns whether there is a level with this name.
+  bool IsLevel(const std::string& name) const;
   void RemoveUnusedLevels();
 
  private:
@@ -54,7 +56,6 @@ class OutlineLevelConverter {
   // Replaces the placeholder with the name and the format of the style.
   void NameLevelAfterStyle(int32_t outlineNumber, const Style& style);
   void ReadInfobaseLevels();
-  bool IsLevel(const std::string& name) const;
 
   const flt::CFromFilter& out_;
   const bool definesStyles_;

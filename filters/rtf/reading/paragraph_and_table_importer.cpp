@@ -121,7 +121,8 @@ void ParagraphAndTableImporter::SendParagraphFormat(const Paragraph& paragraph) 
   const auto hasTab = [](const Item& item) { return item.text.find(kTabByte) != std::string::npos; };
   if (std::ranges::any_of(paragraph.items, hasTab)) flt::FltAddHangingTab(&wanted);
   flt::CFltPara format = GetFormatChanges(base, wanted);
-  if (style && !IsDirect(*style)) format.RemoveInherited(style->paragraph);
+  // What the style doesn't set comes from the level, so formats that only undo the level's must stay.
+  if (style && !IsDirect(*style) && !hasOtherLevel_) format.RemoveInherited(style->paragraph);
   if (format.mask) out_.Send(TF_PARAFORMAT, &format);
 }
 
@@ -230,6 +231,7 @@ void RecordSender::BeginRecord() {
   out_.Send(TF_RECORD_NEW);
   hasPageBreak_ = false;
   levelStyle_ = nullptr;
+  hasOtherLevel_ = false;
 }
 
 RecordSender::Last RecordSender::BeginParagraph(const Paragraph& paragraph, bool startsPage) {
@@ -247,7 +249,10 @@ RecordSender::Last RecordSender::BeginParagraph(const Paragraph& paragraph, bool
   }
   if (last_ != Last::kNothing) BeginRecord();
   if (!isHeading) return Last::kText;
-  if (levels_.Apply(number, state.style)) levelStyle_ = state.style;
+  if (levels_.Apply(number, state.style)) {
+    levelStyle_ = state.style;
+    hasOtherLevel_ = state.style && (IsNormalStyle(state.style->name) || !levels_.IsLevel(state.style->name));
+  }
   return Last::kHeading;
 }
 

@@ -181,6 +181,7 @@ void TextConverterBase::OpenParagraph() {
   } else {
     isStyleDirect_ = paragraph_.istd && !Apply(TF_PARA_STYLE, style.name);
   }
+  hasOtherLevel_ = hasLevel && level != &style;
   isParagraphOpen_ = true;
   isRecordEmpty_ = isRunShown_ = false;
   setFormats_ = 0;
@@ -228,9 +229,10 @@ void TextConverterBase::SendParagraphFormat() {
                          hasSpaceBelow && IsNeighborWithSameStyle(paragraph_.end));
   format.joinBorders(sharesBoxAbove, sharesBoxBelow, between);
   // LibreOffice writes the alignment of every paragraph, even if the style has the same one. Formats that
-  // have already been sent for this paragraph must be sent again, because they can only be replaced.
+  // have already been sent for this paragraph must be sent again, because they can only be replaced. Under
+  // the level of another style, all formats are sent, because they may undo formats of this level.
   const uint32_t replaced = format.mask & setFormats_;
-  if (!isStyleDirect_ && !import_.options.noStyleDefinitions)
+  if (!isStyleDirect_ && !hasOtherLevel_ && !import_.options.noStyleDefinitions)
     format.RemoveInherited(ConvertPap(paragraph_.style->pap, document_.generation));
   format.mask |= replaced;
   setFormats_ |= format.mask;

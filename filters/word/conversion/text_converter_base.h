@@ -237,6 +237,7 @@ class TextConverterBase {
   // Set if the paragraph or character style hasn't been applied, for example because the writer has rejected
   // it. The formats of the style are then sent as direct formatting.
   bool isStyleDirect_ = false, isCharacterStyleDirect_ = false;
+  bool hasOtherLevel_ = false;  // whether the paragraph has the level of another style than its own
   uint32_t setFormats_ = 0;  // mask of the paragraph formats that have been sent for the open paragraph
   const Style* characterStyle_ = nullptr;
   bool isInsertionOpen_ = false, isDeletionOpen_ = false;
