@@ -238,7 +238,7 @@ TEST_F(FormatsTest, EncodesNamesOutsideWindows1252) {
 TEST_F(FormatsTest, KeepsStylesWhoseNamesDifferOnlyInCase) {
   EXPECT_EQ(Codes({.text = {{u"a\r", "", "", kQuote}, {u"b\r", "", "", 20}},
                    .styles = {{kQuote, {"Caption"}}, {20, {"caption"}}}}),
-            "PARA_STYLE('Caption') 'a' RECORD_NEW PARA_STYLE('20 caption') 'b'");
+            "PARA_STYLE('Caption') 'a' RECORD_NEW PARA_STYLE('2 caption') 'b'");
 }
 
 TEST_F(FormatsTest, ShowsLastResultOfExternalFields) {

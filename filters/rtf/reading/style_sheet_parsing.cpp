@@ -78,9 +78,10 @@ Style* Parser::AddStyle(const StyleEntry& entry) {
   std::string name = ToName(given);
   if (name.empty() || styles_.contains({entry.number, entry.kind})) return nullptr;
   // Long names are shortened, and infobases ignore the case of names. If this makes the names of two styles
-  // identical, the second name gets the number of its style as a prefix.
-  if (!styleNames_.emplace(platform::ToUpper(name), entry.kind).second)
-    name = ToName(std::to_string(entry.number) + ' ' + given);
+  // identical, the second name gets the prefix "2". It must not depend on the document, because otherwise,
+  // each imported document would add another style.
+  for (int32_t number = 2; !styleNames_.emplace(platform::ToUpper(name), entry.kind).second; ++number)
+    name = ToName(std::to_string(number) + ' ' + given);
   Style& style = styles_[{entry.number, entry.kind}];
   style = {name, entry.characters.GetFormat(), entry.paragraph.GetFormat(formatter_.GetDefaultTabWidth())};
   style.characters.dropForeignCharacterSet();

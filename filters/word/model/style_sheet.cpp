@@ -71,14 +71,16 @@ void Resolve(std::vector<Style>& styles, std::vector<StoredStyle>& stored, const
   }
 }
 
-// Infobases ignore the case of names. If two names differ only in their case, adds the number of the style to
-// the second one, as the import of Rich Text does.
+// Infobases ignore the case of names. If two names differ only in their case, adds the prefix "2" to the
+// second one, as the import of Rich Text does. It is the same in all documents, so that they share the style.
 void MakeNamesUnique(std::vector<Style>& styles) {
   std::set<std::pair<Style::Kind, std::string>> names;
-  for (size_t i = 0; i < styles.size(); ++i) {
-    std::string& name = styles[i].name;
-    if (!name.empty() && !names.emplace(styles[i].kind, platform::ToUpper(name)).second)
-      name = flt::MakeValidName(platform::Decode(std::to_string(i) + ' ' + name, platform::kWindowsLatin));
+  for (Style& style : styles) {
+    const std::string given = style.name;
+    for (int number = 2; !given.empty() && !names.emplace(style.kind, platform::ToUpper(style.name)).second;
+         ++number)
+      style.name =
+          flt::MakeValidName(platform::Decode(std::to_string(number) + ' ' + given, platform::kWindowsLatin));
   }
 }
 
