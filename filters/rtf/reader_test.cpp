@@ -341,7 +341,9 @@ TEST_F(ReaderTest, Tables) {
         begin +
             "BEGIN_CELL({height=400 alignment=2 topBorder={width=15} shade={pattern=1 color=0xFF} flag1=1}) "
             "BEGIN_CELL({height=400 flag1=1}) END_TABLE({columns=[-2500 -7500]})"},
-       {R"(\trowd\clpadl55\cellx9 a\cell\row)", begin + cell + "'a' END_TABLE({columns=[9] gap=55})"},
+       {R"(\trowd\clpadl55\clpadt108\clpadb75\clpadr99\cellx9 a\cell\row)",
+        begin + cell + "'a' END_TABLE({columns=[9] gap=108 padding=65})"},
+       {R"(\trowd\clpadt55\clpadl9\cellx9 a\cell\row)", begin + cell + "'a' END_TABLE({columns=[9] gap=55})"},
        {R"(a\cell b\cell\row)", "'a' RECORD_NEW 'b'"}},
       kTables);
   EXPECT_THAT(TakeLog(), IsEmpty());

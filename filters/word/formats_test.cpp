@@ -316,13 +316,15 @@ TEST_F(FormatsTest, MergedCellsCoverEmptyCellsBelow) {
                   "'text' CELLFORMAT({alignment=0}) COLBRK 'd' CELLFORMAT({alignment=0}) END_TABLE"));
 }
 
-TEST_F(FormatsTest, ReadsGapFromCellPaddingOfLibreOffice) {
+TEST_F(FormatsTest, ReadsCellPadding) {
   const auto padding = [](int side, int twips) {
     return MakeModifier(0xD634, PackBytes({0, 1, side, 3}) + PackWords({twips}));
   };
   const std::string both = padding(1, 0) + padding(2, 108) + padding(8, 90);
-  for (const auto& [modifiers, gap] :
-       {std::pair{both, "gap=108"}, {MakeModifier(0x9602, 70) + both, "gap=70"}})
+  for (const auto& [modifiers, gap] : {std::pair{both, "gap=108 padding=10"},
+                                       {MakeModifier(0x9602, 70) + both, "gap=70 padding=10"},
+                                       {padding(15, 60), "gap=60 padding=60"},
+                                       {padding(1, 100) + padding(4, 40), "padding=70"}})
     EXPECT_THAT(
         Of({{u"a\a", "", MakeInTableModifier(kWord97)}, MakeRowEnd(kWord97, {0, 100}, {}, modifiers)}),
         HasSubstr(gap));

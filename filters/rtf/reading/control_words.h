@@ -95,7 +95,10 @@ enum class Word : uint8_t {
   // The definition of a row.
   kRowDefaults,
   kRowGap,
-  kCellPadding,
+  // LibreOffice and Word write "clpadl" for the padding above the text, and "clpadt" for the left one.
+  kCellPaddingLeft,
+  kCellPaddingAbove,
+  kCellPaddingBelow,
   kRowLeft,
   kRowRight,
   kRowCentered,

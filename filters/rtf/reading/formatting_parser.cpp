@@ -287,7 +287,11 @@ bool FormattingParser::Apply(const Token& word, RowDefinition& row) {
   } else if (word.word == kRowGap) {
     table.gap = ToShort(word.number);
     table.mask |= TAVTABLE_GAP;
-  } else if (word.word == kCellPadding) {
+  } else if (word.word == kCellPaddingAbove) {
+    row.paddingAbove = ToShort(word.number);
+  } else if (word.word == kCellPaddingBelow) {
+    row.paddingBelow = ToShort(word.number);
+  } else if (word.word == kCellPaddingLeft) {
     // LibreOffice specifies only the padding of the cells, but no gap for the row. The padding is then used
     // as the gap.
     if (!(table.mask & TAVTABLE_GAP)) table.gap = ToShort(word.number);

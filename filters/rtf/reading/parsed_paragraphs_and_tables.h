@@ -81,6 +81,7 @@ constexpr size_t kMaxCells = 64;
 struct RowDefinition {
   tagTAVTABLE table = flt::NewRecord<tagTAVTABLE>();
   int32_t leftEdge = 0, height = 0;
+  int32_t paddingAbove = 0, paddingBelow = 0;  // space between the text and the edges of the cells
   bool isHeader = false, staysTogether = false;
   std::vector<CellDefinition> cells;
   CellDefinition next;

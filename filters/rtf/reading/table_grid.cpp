@@ -62,6 +62,13 @@ tagTAVTABLE TableFormat(const Table& table, const Edges& edges) {
   const RowDefinition& last = table.rows.back().definition;
   tagTAVTABLE format = last.table;
   format.mask |= TAVTABLE_COLUMNS;
+  // In an infobase, the padding is the same above and below the text. A smaller one than the default would
+  // cut off thick borders.
+  constexpr int32_t kDefaultPadding = 32;
+  if (const int32_t padding = (last.paddingAbove + last.paddingBelow) / 2; padding > kDefaultPadding) {
+    format.padding = padding;
+    format.mask |= TAVTABLE_PADDING;
+  }
   int64_t left = last.leftEdge, sum = 0;
   for (const int64_t edge : edges) {
     const int64_t width = std::clamp<int64_t>(edge - std::exchange(left, edge), 0, INT16_MAX);

@@ -221,6 +221,7 @@ struct Tap {
   uint32_t mask = 0;
   uint16_t jc = 0;
   int16_t dxaGapHalf = 0, dyaRowHeight = 0;
+  int16_t paddingAbove = 0, paddingBelow = 0;  // space between the text and the edges of the cells
   bool cantSplit = false, isHeader = false;
   std::vector<int32_t> edges;  // positions of the cells' edges; one more than there are cells
   std::vector<Cell> cells;

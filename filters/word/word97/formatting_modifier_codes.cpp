@@ -494,12 +494,16 @@ bool ParsedDocument97::ModifyRow(uint16_t code, std::string_view operand, Tap* r
           if (sides >> side & 1) row->cells[cell].borders[side] = border;
       break;
     }
-    // LibreOffice stores the gap between cells only here.
     case sprmTCellPadding: {
       constexpr uint8_t kTwips = 3;
       const uint8_t sides = in.Skip(2).ReadU8(), unit = in.ReadU8();
-      if (row->mask & Tap::kGap || !(sides >> kLeft & 1) || unit != kTwips) break;
-      row->dxaGapHalf = in.ReadI16();
+      if (unit != kTwips) break;
+      const int16_t padding = in.ReadI16();
+      if (sides >> kTop & 1) row->paddingAbove = padding;
+      if (sides >> kBottom & 1) row->paddingBelow = padding;
+      // LibreOffice stores the gap between cells only here.
+      if (row->mask & Tap::kGap || !(sides >> kLeft & 1)) break;
+      row->dxaGapHalf = padding;
       row->mask |= Tap::kGap;
       break;
     }

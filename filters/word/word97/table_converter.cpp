@@ -77,6 +77,8 @@ tagTAVTABLE TableConverter97::MakeFormat(const Tap& first, const Tap& last) cons
       SetTableBorder(side, borders_[side], &table);
   }
   FitPaddingToBorders(&table);
+  // In an infobase, the padding is the same above and below the text.
+  table.padding = std::max(table.padding, (first.paddingAbove + first.paddingBelow) / 2);
   // Leave no space between the parts of a split table.
   if (rowNumber_ > 0) table.mask |= TAVTABLE_SPACEBEFORE;
   if (!tableEnd_) table.mask |= TAVTABLE_SPACEAFTER;
