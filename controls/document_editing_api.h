@@ -76,6 +76,9 @@ ZRCTRL_EXPORT int32_t Document_InsertGenerate(ZWND window, uint32_t fieldKind);
 // character. Returns ZRCTRL_NO_DATA if the text ends before `characterCount` characters are deleted, or if
 // deleting the next one would move text into the table below it.
 ZRCTRL_EXPORT int32_t Document_Delete(ZWND window, uint32_t characterCount, int32_t forward);
+// Returns 1 if the last change has deleted whole records and the caret is still where they were, at the start
+// of the next record. Returns 0 if this change can't be undone.
+ZRCTRL_EXPORT int32_t Document_FollowsDeletedRecords(ZWND window);
 // Sets the format of the selected object.
 ZRCTRL_EXPORT int32_t Document_SetPicture(ZWND window, const tagTAVXPICTURE* picture);
 // Updates the selected object, or all linked objects in the infobase if none is selected. Unlike other

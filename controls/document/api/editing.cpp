@@ -141,6 +141,11 @@ int32_t Document_Delete(ZWND window, uint32_t count, int32_t forward) {
   return CallDocument(window, [&](DocumentWindow& document) { document.Delete(count, forward); });
 }
 
+int32_t Document_FollowsDeletedRecords(ZWND window) {
+  return GetFromDocument(
+      window, [](DocumentWindow& document) { return IsCaretAfterDeletedRecords(document.GetEditor()); });
+}
+
 int32_t Document_SetPicture(ZWND window, const tagTAVXPICTURE* picture) {
   return EditDocument(window, Right::kText, [&](Editor& editor) { SetPictureFormat(editor, *picture); });
 }

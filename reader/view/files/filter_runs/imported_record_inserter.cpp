@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "controls/document_editing_api.h"
 #include "manager/infobase_rollback_api.h"
 #include "reader/view/files/filter_runs/filter_smart_pointers.h"
 #include "reader/view/files/filter_runs/strings.enu.h"
@@ -186,13 +187,16 @@ void Run(tagTOOLSESSION* tools, const char* options, tagTAV* infobase,
   if (target->result != 0 && target->result != TFERR_CANCELLED) target->Fail(TavFlt_GetErrorA());
 }
 
-// Returns the record that contains the caret, after which the import is inserted. Returns nullopt if the
-// caret is at the very start of the infobase. If the view shows only some records, returns the record even at
-// the start of the view, because this may not be the start of the infobase.
-std::optional<tagTAVID> RecordAtCaret(ZWND document) {
-  const uint32_t record = Document_GetCaretRecord(document);
-  const bool isAtStart = record == 0 && Document_GetCaretPos(document) == 0 &&
-                         Document_GetViewRecords(document) == DOCUMENT_VIEW_ALL;
+// Returns the record after which the import is inserted. This is the record that contains the caret. If the
+// user has just deleted records, it is the one before them, so that the new version of a chapter gets the
+// place of the old one. Returns nullopt if the import becomes the start of the infobase. If the view shows
+// only some records, returns the record even at the start of the view, because this may not be the start of
+// the infobase.
+std::optional<tagTAVID> FindRecordBeforeImport(ZWND document) {
+  uint32_t record = Document_GetCaretRecord(document);
+  const bool showsAll = Document_GetViewRecords(document) == DOCUMENT_VIEW_ALL;
+  const bool isAtStart = record == 0 && Document_GetCaretPos(document) == 0 && showsAll;
+  if (record > 0 && showsAll && Document_FollowsDeletedRecords(document)) --record;
   tagTAVID id;
   if (isAtStart || Tav_GetRecordID(Document_GetBinderPage(document), record, &id) != 0) return std::nullopt;
   return id;
@@ -213,7 +217,7 @@ ImportedRecordInserter ImportRecords(tagTOOLSESSION* tools, ZWND document,
                                      const std::function<int32_t(tagFLTSESSION*)>& readRecords) {
   tagTAVPAGE* page = Document_GetBinderPage(document);
   const EventSuspender suspender(Tav_GetBinderPageTav(page));
-  Target target{page, RecordAtCaret(document)};
+  Target target{page, FindRecordBeforeImport(document)};
   tagTAV* const infobase = Tav_GetBinderPageTav(page);
   const uint32_t headingDepth = FindOwnHeadingDepth(infobase, target.before);
   const std::string options = GetImportOptions(page, target.before, headingDepth);

@@ -20,9 +20,10 @@ struct ImportedRecordInserter {
 
 // Imports a document. `readRecords` passes the document to the import session, and returns 0 or a TFERR code.
 // The new records are inserted after the record that contains the caret, or before all others if the caret is
-// at the very start. If the import fails or is canceled, the records that were already imported remain. If
-// there were none, the infobase doesn't change. If other users prevent the import (TFERR_IN_USE), and the
-// infobase had no unsaved changes, removes the imported records again.
+// at the very start. Directly after the user has deleted records, they are inserted in their place. If the
+// import fails or is canceled, the records that were already imported remain. If there were none, the
+// infobase doesn't change. If other users prevent the import (TFERR_IN_USE), and the infobase had no unsaved
+// changes, removes the imported records again.
 ImportedRecordInserter ImportRecords(tagTOOLSESSION* tools, ZWND document,
                                      const std::function<int32_t(tagFLTSESSION*)>& readRecords);
 

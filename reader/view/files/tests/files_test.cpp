@@ -182,6 +182,28 @@ TEST_F(Files, ImportsAfterTheCurrentRecordOrAtTheStart) {
   EXPECT_FALSE(Tav_GetSuspendEvents(view_->infobase.get()));
 }
 
+TEST_F(Files, ImportTakesThePlaceOfRecordsThatWereJustDeleted) {
+  std::ofstream("in.txt") << "new\n";
+  const auto deleteChapter = [&](uint32_t first, uint32_t next) {
+    Document_SetSelection(view_->document, first, 0, next, 0);
+    Document_Delete(view_->document, 1, 1);
+  };
+  deleteChapter(1, 3);
+  Run(kImport, kText, "in.txt");
+  EXPECT_THAT(Exported(), ElementsAre("Trees", "new", "Ashes", "key"));
+  // The caret is somewhere else.
+  deleteChapter(1, 2);
+  Document_SetSelection(view_->document, 2, 1, 2, 1);
+  Run(kImport, kText, "in.txt");
+  EXPECT_THAT(Exported(), ElementsAre("Trees", "Ashes", "key", "new"));
+  // The records are back.
+  deleteChapter(1, 2);
+  Document_Undo(view_->document);
+  Document_SetSelection(view_->document, 2, 0, 2, 0);
+  Run(kImport, kText, "in.txt");
+  EXPECT_THAT(Exported(), ElementsAre("Trees", "Ashes", "key", "new", "new"));
+}
+
 TEST_F(Files, UndoAppliesOnlyToChangesAfterAnImport) {
   std::ofstream("in.txt") << "new\n";
   const auto canUndo = [&] { return Document_CanUndo(view_->document) != 0; };
@@ -320,8 +342,8 @@ TEST_F(Files, ImportIntoExistingTextKeepsItsInformationAndLinks) {
   PressAndReleaseKey(VK_DELETE);
   Run(kImport, "Infobase", "other.tav");
   EXPECT_THAT(exportCodes("rest.tmf"),
-              testing::EndsWith(imported + "\r\n<RD>\r\n<RD><JD:Start>other<JL:Jump,Start>go<EL>"
-                                           "<PX:\"Named Popup\",\"Gloss (2)\">see<EL>"));
+              testing::EndsWith(imported + "\r\n<RD><JD:Start>other<JL:Jump,Start>go<EL>"
+                                           "<PX:\"Named Popup\",\"Gloss (2)\">see<EL>\r\n<RD>"));
 }
 
 TEST_F(Files, ImportedLinksStillLeadToInfobasesInTheOtherFolder) {
