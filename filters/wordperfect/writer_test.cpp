@@ -205,6 +205,8 @@ TEST_F(WriterTest, TablesThatDoNotFitAGrid) {
   printer_.hiddenCodes.insert(TF_BEGIN_CELL);
   ExpectOfBoth("BEGIN_TABLE({columns=[1200 -5000]}) 'g' ROWBRK 'h' COLBRK 'i' COLBRK 'j' END_TABLE",
                HasSubstr("columns=[1200 4680 3120]"));
+  ExpectOfBoth("BEGIN_TABLE({columns=[9360 18720]}) 'g' COLBRK 'h' END_TABLE",
+               HasSubstr("columns=[3120 6240]"));
   ExpectOfBoth(
       "BEGIN_TABLE BEGIN_ROW " + Repeated("BEGIN_CELL ", 31) + "BEGIN_CELL 'g' BEGIN_CELL 'h' END_TABLE",
       ContainsRegex("0x1F\\) BEGIN_ROW 'g' [A-Z_]+ 'h' END_TABLE"));
@@ -230,6 +232,7 @@ TEST_F(WriterTest, LinesAndFillsOfCells) {
       "BEGIN_ROW(-, 1) BEGIN_CELL({rightBorder={width=20}}, 1) 'g' BEGIN_CELL 'h' END_TABLE",
       ContainsRegex("BEGIN_ROW\\(-, 1\\).*leftBorder" + none + "topBorder" + none +
                     ".*'g'.*leftBorder=[^}]*width=[^}]*\\} topBorder" + none + ".*'h'"));
+  ExpectOfBoth("BEGIN_TABLE 'g' END_TABLE", Not(ContainsRegex("BEGIN_CELL.*width=.*'g'")));
   EXPECT_THAT(Back6("BEGIN_TABLE({alignment=1 shade={pattern=1 color=0xFF}}) 'g'"),
               ContainsRegex("alignment=1.*shade=\\{pattern=1 color=0xFF.*'g'"));
 }

@@ -117,9 +117,14 @@ void DocumentEncoder6::WriteTable(ByteWriter& out, const Grid& grid) {
 void DocumentEncoder6::BeginTable(ByteWriter& out, const Grid& grid) {
   const uint16_t id = ReservePacket(kTableIdPacket, 0);
   packets_.WritePacket(id, ByteWriter().U16(id));
+  const auto hasLine = [](const Grid::GridCell& place) {
+    return place.lines.left || place.lines.top || place.lines.right || place.lines.bottom;
+  };
+  const bool hasLines =
+      std::ranges::any_of(grid.rows, [&](const auto& row) { return std::ranges::any_of(row, hasLine); });
   ByteWriter border;
   border.U16(4);
-  for (int side = 0; side < 4; ++side) border.U16(BorderLinePID(kThinLine));
+  for (int side = 0; side < 4; ++side) border.U16(BorderLinePID(hasLines ? kThinLine : 0));
   border.U8s({0x29, 0x00, 0x04, 0x00, 0x00, 0x01, 0xFF, 0xFF, 0x21, 0x00, 0x0F}).Zeros(22);
   border.U8s({0x64, 0x00, 0x13, 0x00, 0x00, 0x00, 0x00, 0x64});
   const ByteWriter name = EncodeAsWords("Table  " + std::to_string(++tableCount_));

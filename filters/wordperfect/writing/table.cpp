@@ -14,7 +14,6 @@ constexpr size_t kMaxRowsSpanned = 127;
 constexpr int32_t kTableWidth = kPageWidth - 2 * kPageMargin, kWholeShare = 10000;
 // The space in twips that WordPerfect leaves on both sides of a cell's text.
 constexpr int32_t kMinGap = 120;
-constexpr int32_t kThinLine = 19;  // line width in twips if no format specifies one
 
 // The cells that extend down from the rows above, by their first column.
 class Covers {
@@ -83,7 +82,7 @@ Grid::Lines OwnLines(const Grid& grid, size_t row, const Grid::GridCell& place) 
   const auto widthOf = [&](const Side& side, bool isOuter) {
     if (place.cell && place.cell->format && place.cell->format->mask & side.bit)
       return ((*place.cell->format).*side.line).width;
-    if (!grid.format || !(grid.format->mask & (isOuter ? side.outerBit : side.innerBit))) return kThinLine;
+    if (!grid.format || !(grid.format->mask & (isOuter ? side.outerBit : side.innerBit))) return 0;
     return ((*grid.format).*(isOuter ? side.outer : side.inner)).width;
   };
   return {widthOf(kLeftSide, place.column == 0), widthOf(kTopSide, row == 0),
@@ -129,6 +128,8 @@ void FillUpTo(uint8_t column, std::vector<Grid::GridCell>& row) {
   while (GetEnd(row) < column) row.push_back({.column = GetEnd(row)});
 }
 
+// Returns the widths of the columns. WordPerfect cuts off tables that are wider than the page, so the columns
+// of such tables become narrower.
 std::vector<int32_t> GetWidths(const std::optional<tagTAVTABLE>& format, uint8_t columns) {
   std::vector<int32_t> widths;
   for (size_t i = 0; i < columns; ++i) {
@@ -138,6 +139,11 @@ std::vector<int32_t> GetWidths(const std::optional<tagTAVTABLE>& format, uint8_t
                      : given < 0 ? kTableWidth * -std::max(given, -kWholeShare) / kWholeShare
                                  : kTableWidth / columns);
   }
+  const int32_t indent = format && format->mask & TAVTABLE_LEFTINDENT ? ToUnits(format->leftIndent) : 0;
+  const int64_t available = kTableWidth - std::clamp(indent, 0, kTableWidth / 2);
+  const int64_t sum = std::reduce(widths.begin(), widths.end(), int64_t{0});
+  if (sum > available)
+    for (int32_t& width : widths) width = static_cast<int32_t>(width * available / sum);
   return widths;
 }
 
