@@ -23,6 +23,7 @@ class HTMLFromFilter final : public flt::CFromFilter {
   int32_t ImportSource(const std::string& name);
   std::vector<Url> GetSources() const;
   KnownDocuments* GetDocuments() const;
+  bool AddsToInfobase() const;
   CUrlManager::MakeIdFunction GetIdFunction() const;
   void BeginOutput() const;
   void DefineStyles() const;
