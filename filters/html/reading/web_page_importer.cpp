@@ -457,7 +457,8 @@ std::string HTMLFromFilter::ReadPage(const CUrl& document, const RetrievedItem& 
   if (!bytes)
     flt::Fail(FailWithReason(TFERR_FILE, document.address.Text() + ": " + GetString(msg::kFileNotReadable)));
   std::string text = ConvertPageToUtf8(std::move(*bytes), item.contentType);
-  return IsPlainText(GetType(item), item.address, item.head) ? TextAsPage(std::move(text)) : text;
+  return IsPlainText(GetType(item), item.address, item.head) ? TextAsPage(std::move(text))
+                                                             : ShortenLinksWithinSavedPage(std::move(text));
 }
 
 void HTMLFromFilter::ConvertPage(Run& run, CUrl& document, const RetrievedItem& item) {

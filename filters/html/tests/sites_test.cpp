@@ -339,6 +339,16 @@ TEST_F(Sites, ResolvesRootRelativeLinksOnlyInFolderOfStartPage) {
   EXPECT_THAT(TakeProblems(), ElementsAre(EndsWith(GetMessageText(msg::kNotInFolder, {"/dot.gif"}))));
 }
 
+TEST_F(Sites, LinksWithinPageSavedByChromeLeadToSavedPage) {
+  const std::string
+      comment = "<!doctype html>\n<!-- saved from url=(0031)http://h/a-%2Db?c=1&d=2#e -->\n",
+      links = "<a href=\"http://h/a--b?c=1&amp;d=2#x\">1</a><a href=\"http://h/a#x\">2</a><p id=x>3";
+  EXPECT_EQ(ImportPage(comment + links, "FollowLinks=1"),
+            "AT('#A') JUMP('A#x') '1' END_LINK WEB('http://h/a#x') '2' END_LINK | AT('A#x') '3'");
+  EXPECT_THAT(ImportPage(comment + links), HasSubstr("JUMP('A#x') '1' END_LINK '2'"));
+  EXPECT_THAT(ImportPage(links, "FollowLinks=1"), HasSubstr("WEB('http://h/a--b?c=1&d=2#x') '1'"));
+}
+
 TEST_F(Sites, SearchesOnlyInnermostFoldersForRoot) {
   for (const auto& [below, link] : {std::pair(19, "JUMP('#A') '1'"), std::pair(20, "'1'")}) {
     const std::string site = "site" + std::to_string(below) + '/';
