@@ -174,8 +174,19 @@ void HTMLFromFilter::ScanAllDocuments(Run& run) {
       status_.ResumeAfterCancel();
     }
   }
+  WarnAboutRedirectedPages(run);
   run.urls.SortScanned();
   LeaveOutPagesWithRejectedLevels(run);
+}
+
+// If a server requires a login, all its pages redirect to the same page. Only this page is then imported.
+void HTMLFromFilter::WarnAboutRedirectedPages(const Run& run) const {
+  constexpr size_t kMinAddresses = 5;
+  for (const auto& [id, page] : run.duplicateAddresses) {
+    const auto& [address, duplicates] = page;
+    if (duplicates + 1 >= kMinAddresses && !address.IsFile())
+      FltLogMessage(msg::kSamePage, {duplicates + 1, address.Text()});
+  }
 }
 
 void HTMLFromFilter::Scan(Run& run, CUrl& document, std::string_view page) {
@@ -382,6 +393,8 @@ void HTMLFromFilter::Retrieve(Run& run, CUrl& document) {
   if (isStart) BeginOutput();
 
   const auto [arrived, known] = run.urls.MarkRetrieved(document, item->address, item->checksum);
+  if (const std::string& id = arrived ? arrived->id : known; arrived != &document && !id.empty())
+    ++run.duplicateAddresses.try_emplace(id, item->address, 0).first->second.second;
   if (arrived) return retrieval_.AddIncludedItem(*item), void(run.items.emplace(arrived, *item));
   retrieval_.RemoveFile(*item);
   if (isStart) {

@@ -29,6 +29,7 @@ class HTMLFromFilter final : public flt::CFromFilter {
   void DefineStyles() const;
 
   void ScanAllDocuments(Run& run);
+  void WarnAboutRedirectedPages(const Run& run) const;
   void Scan(Run& run, CUrl& document, std::string_view page);
   void CheckLevels(const std::set<std::string_view>& levels) const;
   std::set<std::string_view> FindRejectedLevels() const;

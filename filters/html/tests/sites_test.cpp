@@ -380,6 +380,24 @@ TEST_F(Sites, ImportsPageWithSeveralAddressesOnce) {
             "JUMP('#A') '4' END_LINK | AT('#B') JUMP('#B') '5' END_LINK | AT('B#end') 'new'");
 }
 
+TEST_F(Sites, WarnsIfManyAddressesLeadToSamePage) {
+  const auto importWith = [&](int redirects) {
+    std::string page;
+    for (int i = 0; i < redirects; ++i) {
+      server_.Redirect("/" + std::to_string(i), "/login");
+      page += "<a href=" + std::to_string(i) + ">a</a>";
+    }
+    server_.Serve("/", page + "<a href=b>b</a>"), server_.Serve("/b", "b"),
+        server_.Serve("/login", "Sign in");
+    session_.documents.clear();
+    Fetch("/");
+    return TakeProblems();
+  };
+  EXPECT_THAT(importWith(4), IsEmpty());
+  EXPECT_THAT(importWith(5),
+              ElementsAre(EndsWith(GetMessageText(msg::kSamePage, {5, server_.GetAddress("/login")}))));
+}
+
 TEST_F(Sites, RejectsFeedsAndRedirectsToOtherHosts) {
   const std::string far = ReplaceAll(server_.GetAddress("/far"), "127.0.0.1", "localhost");
   server_.Serve("/", "<a href=away>1</a><a href=news.xml>2</a>");
