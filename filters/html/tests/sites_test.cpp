@@ -587,6 +587,17 @@ TEST_F(Sites, ConvertsImageMapsToHypergraphics) {
   EXPECT_THAT(Fetch("/reduced"), HasSubstr("{width=3000 height=1500}"));
   EXPECT_THAT(Get("map.hgx"), HasSubstr("COORDS=\"-5.00%,0.00%,50.00%,5.00%\""));
 
+  std::string sizes;
+  for (int width = 1; width <= 52; ++width)
+    sizes += "<img src=dot.gif usemap=#m width=" + std::to_string(width) + '>';
+  server_.Serve("/sizes",
+                sizes + "<img src=dot.gif usemap=#m width=1><map name=m><area coords=1,2,3,4 href=#></map>");
+  const std::string codes = Fetch("/sizes");
+  size_t mapCount = 0;
+  for (size_t at = 0; (at = codes.find("'HyperGraphic'", at)) != codes.npos; ++at) ++mapCount;
+  EXPECT_EQ(mapCount, 50u);
+  EXPECT_THAT(codes, HasSubstr("{width=780 height=780}"));
+
   // the first bytes of a picture with 65,536 x 65,536 pixels
   server_.Serve("/huge.png", "\x89PNG\r\n\x1A\n\0\0\0\x0DIHDR\0\1\0\0\0\1\0\0"s, "image/png");
   server_.Serve("/large", "<img src=huge.png" + map);
