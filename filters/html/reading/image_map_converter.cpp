@@ -9,6 +9,8 @@ namespace {
 enum Shape : uint32_t { kEllipse, kRectangle, kPolygon };
 
 constexpr size_t kMinPoints = 3, kMaxPoints = 255;
+// Each size requires another copy of the picture and its areas.
+constexpr size_t kMaxSizes = 50;
 constexpr int32_t kMaxCoordinate = 32767;
 
 std::vector<int32_t> ReadCoordinates(std::string_view text) {
@@ -86,7 +88,9 @@ std::optional<std::string> ImageMapConverter::Find(std::string_view mapReference
   const auto found = maps_->find(common::ToAsciiLower(mapReference.substr(mapReference.starts_with('#'))));
   if (found == maps_->end()) return std::nullopt;
   IMAGEMAP& map = found->second;
-  const auto [lines, isNew] = map.lines.try_emplace({size.width, size.height});
+  const std::pair key(size.width, size.height);
+  if (map.lines.size() >= kMaxSizes && !map.lines.contains(key)) return std::nullopt;
+  const auto [lines, isNew] = map.lines.try_emplace(key);
   if (isNew)
     for (const AREATAG& area : map.areas) lines->second += FormatArea(area, size);
   return lines->second;

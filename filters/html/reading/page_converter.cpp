@@ -57,6 +57,19 @@ std::optional<FirstHeading> FindHeading(std::string_view page, const MainContent
   return end() ? std::nullopt : std::optional(first);
 }
 
+// Reports whether the tag begins program code from Doxygen. Slides made with reveal.js use the same class for
+// text that appears after a click. `next` is the markup after the tag.
+bool IsDoxygenCode(const Token& tag, std::string_view next) {
+  if (!tag.IsStart() || !HasWord(tag.SearchForAttr("class"), "fragment")) return false;
+  Tokenizer tokens(next);
+  const Token* first = tokens.Next();
+  if (first && first->kind == Token::kText && std::ranges::all_of(first->text, SeparatesWords))
+    first = tokens.Next();
+  if (!first || !first->IsStart()) return false;
+  const std::optional<std::string> name = first->SearchForAttr("class");
+  return first->element == kPre || HasWord(name, "line") || HasWord(name, "foldopen");
+}
+
 }  // namespace
 
 std::set<std::string_view> FindLevels(const ReaderOptions& options, std::string_view page,
@@ -303,8 +316,7 @@ void PageConverter::HandleBlock(const Token& tag) {
       flow_.AddSpaceAbove(kParagraphGap);
       return BeginParagraph(tag, nullptr);
     case kDiv:
-      if (codeDepth_ > 0 || (tag.IsStart() && HasWord(tag.SearchForAttr("class"), "fragment")))
-        return HandleCode(tag);
+      if (codeDepth_ > 0 || IsDoxygenCode(tag, text_.substr(tokens_.GetPosition()))) return HandleCode(tag);
       [[fallthrough]];
     case kBlock:
       if (flow_.LineHasContent()) flow_.BreakParagraph();

@@ -2,6 +2,7 @@
 // the next page.
 #pragma once
 
+#include <map>
 #include <set>
 #include <vector>
 
@@ -29,6 +30,8 @@ struct Run {
   // Pages that were scanned but not converted yet.
   std::unordered_map<const CUrl*, PagePrescan> scans = {};
   std::set<std::string> menus = {};  // addresses of the menu scripts whose links have been queued
+  // For each page, by its ID: its address, and how many other addresses have led to it.
+  std::map<std::string, std::pair<Url, size_t>> duplicateAddresses = {};
   bool startHasScripts = false;
   bool sendsUnhandled = true;  // whether unknown tags are sent to the writer; false after it has rejected one
 };

@@ -4,6 +4,7 @@
 #include <filesystem>
 
 #include "filters/html/html.enu.h"
+#include "filters/html/syntax/character_classes.h"
 
 namespace html {
 namespace {
@@ -33,7 +34,34 @@ bool IsFile(const Url& address) {
          std::filesystem::is_regular_file(path / "index.html", error);
 }
 
+// Returns the address from which a browser saved the page, in the form in which it appears in attributes.
+// Returns an empty string if there is none.
+std::string FindOriginalAddress(std::string_view page) {
+  constexpr size_t kMaxStart = 1024;  // Only a doctype precedes the comment.
+  constexpr std::string_view kMark = "<!-- saved from url=(";
+  const size_t comment = page.substr(0, kMaxStart).find(kMark);
+  if (comment == page.npos) return {};
+  page.remove_prefix(comment + kMark.size());
+  TakeUntil(page, ")");
+  std::string address(TakeUntil(page, "# \t\r\n>"));
+  // A comment can't contain "--", so every second hyphen is encoded.
+  for (size_t at = 0; (at = address.find("-%2D", at)) != address.npos; ++at) address.replace(at, 4, "--");
+  for (size_t at = 0; (at = address.find('&', at)) != address.npos; ++at) address.insert(at + 1, "amp;");
+  return address;
+}
+
 }  // namespace
+
+std::string ShortenLinksWithinSavedPage(std::string page) {
+  const std::string address = FindOriginalAddress(page);
+  if (address.empty()) return page;
+  const std::string link = "href=\"" + address + '#';
+  std::string shortened;
+  size_t copied = 0;
+  for (size_t at; (at = page.find(link, copied)) != page.npos; copied = at + link.size())
+    shortened.append(page, copied, at - copied) += "href=\"#";
+  return copied == 0 ? page : shortened.append(page, copied);
+}
 
 SavedPageLinkResolver::SavedPageLinkResolver(const flt::Messages& messages, const std::vector<Url>& pages)
     : messages_(messages) {

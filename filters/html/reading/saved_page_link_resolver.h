@@ -14,6 +14,14 @@
 
 namespace html {
 
+// Chrome and Edge save links to anchors on the same page with the complete original address of the page,
+// which is also in a comment. Removes this address from the links, so that they lead to the saved page:
+//
+//   <!-- saved from url=(0026)https://example.org/a.html --> ... <a href="https://example.org/a.html#end">
+//
+// `page` is encoded in UTF-8.
+std::string ShortenLinksWithinSavedPage(std::string page);
+
 class SavedPageLinkResolver {
  public:
   // Files are searched for only in the folders of `pages` and in their subfolders.

@@ -4,6 +4,7 @@
 
 #include "filters/framework/option_pages/filter_dialog_library_interface.h"
 #include "filters/html/html.enu.h"
+#include "filters/html/reading/existing_page_finder.h"
 #include "filters/html/syntax/character_classes.h"
 #include "filters/html/syntax/page_encoding.h"
 #include "filters/html/web/content_types.h"
@@ -173,8 +174,19 @@ void HTMLFromFilter::ScanAllDocuments(Run& run) {
       status_.ResumeAfterCancel();
     }
   }
+  WarnAboutRedirectedPages(run);
   run.urls.SortScanned();
   LeaveOutPagesWithRejectedLevels(run);
+}
+
+// If a server requires a login, all its pages redirect to the same page. Only this page is then imported.
+void HTMLFromFilter::WarnAboutRedirectedPages(const Run& run) const {
+  constexpr size_t kMinAddresses = 5;
+  for (const auto& [id, page] : run.duplicateAddresses) {
+    const auto& [address, duplicates] = page;
+    if (duplicates + 1 >= kMinAddresses && !address.IsFile())
+      FltLogMessage(msg::kSamePage, {duplicates + 1, address.Text()});
+  }
 }
 
 void HTMLFromFilter::Scan(Run& run, CUrl& document, std::string_view page) {
@@ -282,16 +294,35 @@ KnownDocuments* HTMLFromFilter::GetDocuments() const {
   return &documents;
 }
 
-// An import adds pages to an existing infobase, which may already contain an older copy of them. New random
-// IDs ensure that the links of the new copy don't lead to the old one. A build creates a new infobase and
-// specifies the name of its output. In this case, IDs depend on the address, so that links from other
-// infobases remain valid in the next edition.
+// Reports whether the user imports a document into an open infobase. A build creates a new infobase instead,
+// and specifies the name of its output.
+bool HTMLFromFilter::AddsToInfobase() const {
+  return Session()->kind == FLTSESSION_IMPORT && Session()->outputName.empty();
+}
+
+// IDs depend on the address, so that links from other infobases remain valid in the next edition, and links
+// from other pages remain valid if the user deletes a page and imports it again. If the infobase still
+// contains the older copy, the new copy gets other IDs, so that its links don't lead to the old one.
+//
+// For files in the folder of the project or infobase, only the relative path counts. By default, a project is
+// in the same folder as its infobase, so pages in this folder have the same IDs in builds and imports.
 CUrlManager::MakeIdFunction HTMLFromFilter::GetIdFunction() const {
-  if (Session()->kind == FLTSESSION_IMPORT && Session()->outputName.empty())
-    return [](const Url&) { return MakeId(); };
-  std::error_code error;
-  const Url folder = Url::FromFilePath(fs::current_path(error).string());
-  return [folder](const Url& address) { return MakeDocumentId(address, folder); };
+  if (!AddsToInfobase()) {
+    std::error_code error;
+    const Url projectFolder = Url::FromFilePath(fs::current_path(error).string());
+    return [projectFolder](const Url& address) { return MakeDocumentId(address, projectFolder); };
+  }
+  tagTAV* infobase = nullptr;
+  Send(TF_GET_BUILD_TO_TAV, &infobase);
+  const auto existingPages = std::make_shared<ExistingPageFinder>(infobase);
+  const Url folder = Url::FromFilePath(existingPages->GetFolder());
+  return [existingPages, folder](const Url& address) {
+    constexpr uint32_t kMaxCopies = 100;
+    for (uint32_t copyNumber = 1; copyNumber <= kMaxCopies; ++copyNumber)
+      if (std::string id = MakeDocumentId(address, folder, copyNumber); !existingPages->Contains(id))
+        return id;
+    return MakeId();
+  };
 }
 
 // Defines the styles and levels. Call this only after the first document has been retrieved. Otherwise, even
@@ -362,6 +393,8 @@ void HTMLFromFilter::Retrieve(Run& run, CUrl& document) {
   if (isStart) BeginOutput();
 
   const auto [arrived, known] = run.urls.MarkRetrieved(document, item->address, item->checksum);
+  if (const std::string& id = arrived ? arrived->id : known; arrived != &document && !id.empty())
+    ++run.duplicateAddresses.try_emplace(id, item->address, 0).first->second.second;
   if (arrived) return retrieval_.AddIncludedItem(*item), void(run.items.emplace(arrived, *item));
   retrieval_.RemoveFile(*item);
   if (isStart) {
@@ -437,7 +470,8 @@ std::string HTMLFromFilter::ReadPage(const CUrl& document, const RetrievedItem& 
   if (!bytes)
     flt::Fail(FailWithReason(TFERR_FILE, document.address.Text() + ": " + GetString(msg::kFileNotReadable)));
   std::string text = ConvertPageToUtf8(std::move(*bytes), item.contentType);
-  return IsPlainText(GetType(item), item.address, item.head) ? TextAsPage(std::move(text)) : text;
+  return IsPlainText(GetType(item), item.address, item.head) ? TextAsPage(std::move(text))
+                                                             : ShortenLinksWithinSavedPage(std::move(text));
 }
 
 void HTMLFromFilter::ConvertPage(Run& run, CUrl& document, const RetrievedItem& item) {
@@ -485,7 +519,9 @@ bool HTMLFromFilter::InsertProgramLink(Run& run, CUrl& document, const Retrieved
 
 bool HTMLFromFilter::InsertDataItem(Run& run, CUrl& document, const RetrievedItem& item,
                                     const std::string& contentType) {
-  const std::optional<std::string> object = run.objects.DefineDataObject(item, document.id, contentType);
+  // An object with the document's ID may remain from an older version that the user has deleted.
+  const std::string id = AddsToInfobase() ? MakeId() : document.id;
+  const std::optional<std::string> object = run.objects.DefineDataObject(item, id, contentType);
   if (!object) return false;
   if (options_.urlNote) AddUrlNote(*this, run.flow, document);
   WriteLink(run, document, {TF_DATA_LINK, *object}, document.address.Text());

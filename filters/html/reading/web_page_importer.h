@@ -23,11 +23,13 @@ class HTMLFromFilter final : public flt::CFromFilter {
   int32_t ImportSource(const std::string& name);
   std::vector<Url> GetSources() const;
   KnownDocuments* GetDocuments() const;
+  bool AddsToInfobase() const;
   CUrlManager::MakeIdFunction GetIdFunction() const;
   void BeginOutput() const;
   void DefineStyles() const;
 
   void ScanAllDocuments(Run& run);
+  void WarnAboutRedirectedPages(const Run& run) const;
   void Scan(Run& run, CUrl& document, std::string_view page);
   void CheckLevels(const std::set<std::string_view>& levels) const;
   std::set<std::string_view> FindRejectedLevels() const;

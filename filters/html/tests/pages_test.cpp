@@ -154,6 +154,10 @@ TEST_F(Pages, MergesWhiteSpaceAndBreaks) {
       {"a<div class=fragment><div class=line>b {</div>\n<div class=line>  c</div><div class=line></div><div "
        "class=line>}</div><div class=ttc><div>d</div></div></div><!-- --> e",
        "'a' END_PARA 'b {' END_LINE '  c' END_LINE END_LINE '}' | 'e'", "FixedFont="},
+      {"a<div class=fragment>\n<div class=foldopen><div class=line>b</div></div></div>", "'a' END_PARA 'b'",
+       "FixedFont="},
+      {"a<div class='fragment fade-in'> <div>b  c</div>d</div>e",
+       "'a' END_PARA 'b c' END_PARA 'd' END_PARA 'e'"},
       {"a</div class=fragment> b\n c", "'a' END_PARA 'b c'"},
       {"a<object><svg><title>b</title></svg><img alt=c><p id=d></object>e</applet>f", "'aef'", "AddTitle=0"},
   });

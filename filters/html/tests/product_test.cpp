@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 
 #include <random>
+#include <regex>
 
 #include "filters/filter_framework_interface.h"
 #include "filters/html/option_pages.h"
@@ -137,6 +138,63 @@ TEST_F(Product, ImportsSharedPagesOnceWithStableIds) {
   EXPECT_THAT(text, HasSubstr("<JL:Jump,\"#B\">3<EL><JL:Jump,\"B#x\">4<EL><WW:Web,\"file://"));
   EXPECT_EQ(text.find("common"), text.rfind("common"));
   EXPECT_EQ(text.find("alias"), text.npos);
+}
+
+TEST_F(Product, PageImportedAgainKeepsLinksFromOtherPages) {
+  // These names are longer than the names of destinations can be, and differ only at the end.
+  const std::string method = "Very" + std::string(110, 'x') + "Long(",
+                    methods[] = {method + "int)", method + "long)"};
+  WriteTestFile("a.html",
+                "<a href='b.html#" + methods[0] + "'>1</a><a href='b.html#" + methods[1] + "'>2</a>");
+  const auto writePage = [&](const std::string& text) {
+    WriteTestFile("b.html", text + "<p id='" + methods[0] + "'>c<p id='" + methods[1] + "'>d");
+  };
+  const uikit::Key options = tool_.tools.GetSubkey("FromFlt\\HTMLLocal\\Options");
+  options.Write("LevelsDeep", "1"), options.Write("AddTitle", "0");
+  tagTAV* infobase = nullptr;
+  ASSERT_EQ(Tav_CreateInfobaseA(manager_, "book.tav", nullptr, &infobase), 0);
+  const auto import = [&](const char* file) {
+    tagFLTSESSION* session = nullptr;
+    ASSERT_EQ(Tav_UpdateIndexA(infobase, nullptr, nullptr), 0);
+    ASSERT_EQ(TavFlt_BeginImportSessionA(tools_, "{Options:HasText=1}", infobase, nullptr, nullptr, &session),
+              0);
+    EXPECT_EQ(TavFlt_ImportFileA(session, "HTMLLocal", file), 0);
+    TavFlt_EndFilterSession(session);
+  };
+  const auto removeRecords = [&](uint32_t first, int count) {
+    constexpr const char* kAll = "[include:[universe][fulltext]]";
+    tagTAVPAGE* page = nullptr;
+    tagTAVBINDER* binder = nullptr;
+    ASSERT_EQ(Tav_CreateBinderA(infobase, nullptr, 1, &kAll, &page, &binder), 0);
+    for (tagTAVID id; count > 0; --count) {
+      ASSERT_EQ(Tav_GetRecordID(page, first, &id), 0);
+      ASSERT_EQ(Tav_DestroyPageRecord(page, &id), 0);
+    }
+    Tav_DestroyBinder(binder);
+  };
+  // Returns the text without the names of the two anchors.
+  const auto exportText = [&] {
+    EXPECT_EQ(Tav_CommitA(infobase, nullptr, nullptr), 0);
+    const std::regex other("<BP:[^>]*>|\\r\\n|Veryx*");
+    return std::regex_replace(Export("book"), other, "");
+  };
+  // X is the ID of a.html, and Y the ID of b.html.
+  const std::string links = "<RD><JD:\"#X\"><JL:Jump,\"Y#~1b7dc185\">1<EL><JL:Jump,\"Y#~31727830\">2<EL>",
+                    anchors = "<RD><JD:\"Y#~1b7dc185\">c<RD><JD:\"Y#~31727830\">d",
+                    newPage = "<RD><JD:\"#Y\">new" + anchors;
+  const auto setIds = [](const std::string& text, std::string_view x, std::string_view y) {
+    return ReplaceAll(ReplaceAll(text, "X", x), "Y", y);
+  };
+  writePage("old"), import("a.html");
+  EXPECT_EQ(exportText(), setIds(links + "<RD><JD:\"#Y\">old" + anchors, "A", "B"));
+  removeRecords(1, 3);
+  writePage("new"), import("b.html");
+  EXPECT_EQ(exportText(), setIds(newPage + links, "B", "A"));
+  // The old page has lost its first record, but the links of the new copy must not lead to the rest.
+  removeRecords(0, 1);
+  import("a.html");
+  EXPECT_THAT(exportText(), testing::StartsWith(setIds(links + newPage, "A", "B") + "<RD><JD:\"C#"));
+  Tav_CloseInfobase(infobase);
 }
 
 TEST_F(Product, LeavesNoDeadLinksAfterCancel) {

@@ -339,6 +339,16 @@ TEST_F(Sites, ResolvesRootRelativeLinksOnlyInFolderOfStartPage) {
   EXPECT_THAT(TakeProblems(), ElementsAre(EndsWith(GetMessageText(msg::kNotInFolder, {"/dot.gif"}))));
 }
 
+TEST_F(Sites, LinksWithinPageSavedByChromeLeadToSavedPage) {
+  const std::string
+      comment = "<!doctype html>\n<!-- saved from url=(0031)http://h/a-%2Db?c=1&d=2#e -->\n",
+      links = "<a href=\"http://h/a--b?c=1&amp;d=2#x\">1</a><a href=\"http://h/a#x\">2</a><p id=x>3";
+  EXPECT_EQ(ImportPage(comment + links, "FollowLinks=1"),
+            "AT('#A') JUMP('A#x') '1' END_LINK WEB('http://h/a#x') '2' END_LINK | AT('A#x') '3'");
+  EXPECT_THAT(ImportPage(comment + links), HasSubstr("JUMP('A#x') '1' END_LINK '2'"));
+  EXPECT_THAT(ImportPage(links, "FollowLinks=1"), HasSubstr("WEB('http://h/a--b?c=1&d=2#x') '1'"));
+}
+
 TEST_F(Sites, SearchesOnlyInnermostFoldersForRoot) {
   for (const auto& [below, link] : {std::pair(19, "JUMP('#A') '1'"), std::pair(20, "'1'")}) {
     const std::string site = "site" + std::to_string(below) + '/';
@@ -368,6 +378,24 @@ TEST_F(Sites, ImportsPageWithSeveralAddressesOnce) {
   EXPECT_EQ(Fetch("/", "LevelsDeep=9"),
             "AT('#A') JUMP('B#end') '1' END_LINK JUMP('#B') '2' END_LINK JUMP('#A') '3' END_LINK "
             "JUMP('#A') '4' END_LINK | AT('#B') JUMP('#B') '5' END_LINK | AT('B#end') 'new'");
+}
+
+TEST_F(Sites, WarnsIfManyAddressesLeadToSamePage) {
+  const auto importWith = [&](int redirects) {
+    std::string page;
+    for (int i = 0; i < redirects; ++i) {
+      server_.Redirect("/" + std::to_string(i), "/login");
+      page += "<a href=" + std::to_string(i) + ">a</a>";
+    }
+    server_.Serve("/", page + "<a href=b>b</a>"), server_.Serve("/b", "b"),
+        server_.Serve("/login", "Sign in");
+    session_.documents.clear();
+    Fetch("/");
+    return TakeProblems();
+  };
+  EXPECT_THAT(importWith(4), IsEmpty());
+  EXPECT_THAT(importWith(5),
+              ElementsAre(EndsWith(GetMessageText(msg::kSamePage, {5, server_.GetAddress("/login")}))));
 }
 
 TEST_F(Sites, RejectsFeedsAndRedirectsToOtherHosts) {
@@ -558,6 +586,17 @@ TEST_F(Sites, ConvertsImageMapsToHypergraphics) {
   server_.Serve("/reduced", "<img src=dot.gif" + map);
   EXPECT_THAT(Fetch("/reduced"), HasSubstr("{width=3000 height=1500}"));
   EXPECT_THAT(Get("map.hgx"), HasSubstr("COORDS=\"-5.00%,0.00%,50.00%,5.00%\""));
+
+  std::string sizes;
+  for (int width = 1; width <= 52; ++width)
+    sizes += "<img src=dot.gif usemap=#m width=" + std::to_string(width) + '>';
+  server_.Serve("/sizes",
+                sizes + "<img src=dot.gif usemap=#m width=1><map name=m><area coords=1,2,3,4 href=#></map>");
+  const std::string codes = Fetch("/sizes");
+  size_t mapCount = 0;
+  for (size_t at = 0; (at = codes.find("'HyperGraphic'", at)) != codes.npos; ++at) ++mapCount;
+  EXPECT_EQ(mapCount, 50u);
+  EXPECT_THAT(codes, HasSubstr("{width=780 height=780}"));
 
   // the first bytes of a picture with 65,536 x 65,536 pixels
   server_.Serve("/huge.png", "\x89PNG\r\n\x1A\n\0\0\0\x0DIHDR\0\1\0\0\0\1\0\0"s, "image/png");

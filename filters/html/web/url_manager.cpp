@@ -42,7 +42,7 @@ uint64_t ComputeTextChecksum(std::string_view text, uint64_t previous) {
   return previous;
 }
 
-std::string MakeDocumentId(const Url& address, const Url& folder) {
+std::string MakeDocumentId(const Url& address, const Url& folder, uint32_t copyNumber) {
   constexpr size_t kMaxName = 19;  // An ID has at most 36 characters, including 17 for the checksum.
   std::string name = address.GetLastSegment();
   std::erase_if(name, [](char c) { return !IsAsciiAlphanumeric(c) && c != '.' && c != '_'; });
@@ -51,6 +51,7 @@ std::string MakeDocumentId(const Url& address, const Url& folder) {
   std::string relativeKey = address.GetKey();
   if (const std::string start = folder.GetKey() + '/'; relativeKey.starts_with(start))
     relativeKey.erase(0, start.size());
+  if (copyNumber > 1) relativeKey += ' ' + std::to_string(copyNumber);
   const uint64_t sum = ComputeTextChecksum(relativeKey);
   return name + common::FormatPrintf("-%08x%08x", {sum >> 32, sum & UINT32_MAX});
 }

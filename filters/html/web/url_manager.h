@@ -26,8 +26,9 @@ constexpr uint64_t kEmptyChecksum = 0xCBF29CE484222325;
 uint64_t ComputeTextChecksum(std::string_view text, uint64_t previous = kEmptyChecksum);
 // Returns an ID that consists of the last part of the address and a checksum of the whole address. It is
 // always the same, so that links from other infobases remain valid. For a file in `folder`, only the relative
-// path counts, so that the folder can be moved.
-std::string MakeDocumentId(const Url& address, const Url& folder);
+// path counts, so that the folder can be moved. If an infobase contains several copies of the document, each
+// of them has another `copyNumber`, and therefore another ID.
+std::string MakeDocumentId(const Url& address, const Url& folder, uint32_t copyNumber = 1);
 
 struct CUrl {
   bool HasAnchor(std::string_view name) const { return anchorChecksums.contains(ComputeTextChecksum(name)); }

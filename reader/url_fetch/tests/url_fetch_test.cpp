@@ -72,6 +72,31 @@ TEST_F(UrlFetch, ImportsPagesInOrderAndReportsMissingPictures) {
   EXPECT_THAT(painted, testing::ContainsRegex("head.*text.*next.*first.*last"));
 }
 
+TEST_F(UrlFetch, OnlyCopiesOfExistingPagesHaveNewDestinations) {
+  const auto countDestinationsAfterImport = [&](const std::string& path) {
+    Import(server_.GetAddress(path));
+    tagTAVITERATOR* names = nullptr;
+    char name[TAV_PATH_SIZE];
+    int count = 0;
+    EXPECT_EQ(Tav_CreateDestinationIteratorA(view_->infobase.get(), "*", &names), 0);
+    for (int32_t result = Tav_FirstA(names, 0, name); result == 0; result = Tav_NextA(names, 0, name))
+      ++count;
+    Tav_DestroyIterator(names);
+    return count;
+  };
+  filter_.GetSubkey("Options").Write("LevelsDeep", "1");
+  filter_.GetSubkey("Options").Write("RequestInterval", "0");
+  server_.Serve("/page", "text"), server_.Serve("/start", "<a href=page>link</a>");
+  EXPECT_EQ(countDestinationsAfterImport("/page"), 1);
+  EXPECT_EQ(countDestinationsAfterImport("/start"), 3);
+  tagTAVPAGE* const page = Document_GetBinderPage(view_->document);
+  for (tagTAVID id; Records() > 2; Document_Refresh(view_->document)) {
+    ASSERT_EQ(Tav_GetRecordID(page, 0, &id), 0);
+    ASSERT_EQ(Tav_DestroyPageRecord(page, &id), 0);
+  }
+  EXPECT_EQ(countDestinationsAfterImport("/start"), 3);
+}
+
 TEST_F(UrlFetch, AddsNoRecordIfNothingIsImported) {
   Import("");
   ExpectMessageBox();
