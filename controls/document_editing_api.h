@@ -77,8 +77,9 @@ ZRCTRL_EXPORT int32_t Document_InsertGenerate(ZWND window, uint32_t fieldKind);
 // deleting the next one would move text into the table below it.
 ZRCTRL_EXPORT int32_t Document_Delete(ZWND window, uint32_t characterCount, int32_t forward);
 // Returns 1 if the last change has deleted whole records and the caret is still where they were, at the start
-// of the next record. Returns 0 if this change can't be undone.
-ZRCTRL_EXPORT int32_t Document_FollowsDeletedRecords(ZWND window);
+// of the next record. Returns 0 if this change can't be undone. `level` receives the level of the first
+// deleted record; zeros if it wasn't a heading.
+ZRCTRL_EXPORT int32_t Document_FollowsDeletedRecords(ZWND window, tagTAVID* level);
 // Sets the format of the selected object.
 ZRCTRL_EXPORT int32_t Document_SetPicture(ZWND window, const tagTAVXPICTURE* picture);
 // Updates the selected object, or all linked objects in the infobase if none is selected. Unlike other

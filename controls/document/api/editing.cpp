@@ -141,9 +141,12 @@ int32_t Document_Delete(ZWND window, uint32_t count, int32_t forward) {
   return CallDocument(window, [&](DocumentWindow& document) { document.Delete(count, forward); });
 }
 
-int32_t Document_FollowsDeletedRecords(ZWND window) {
-  return GetFromDocument(
-      window, [](DocumentWindow& document) { return IsCaretAfterDeletedRecords(document.GetEditor()); });
+int32_t Document_FollowsDeletedRecords(ZWND window, tagTAVID* level) {
+  return GetFromDocument(window, [&](DocumentWindow& document) {
+    const std::optional<tagTAVID> deleted = FindLevelOfDeletedRecords(document.GetEditor());
+    if (deleted) *level = *deleted;
+    return deleted.has_value();
+  });
 }
 
 int32_t Document_SetPicture(ZWND window, const tagTAVXPICTURE* picture) {

@@ -311,12 +311,14 @@ void DeleteCharacters(Editor& editor, uint32_t count, bool forward) {
   }
 }
 
-bool IsCaretAfterDeletedRecords(Editor& editor) {
+std::optional<tagTAVID> FindLevelOfDeletedRecords(Editor& editor) {
   editor.GetUndoSteps().RemoveOutdatedSteps();
   const std::optional<UndoSteps::Step> step = FindDeletionAtCaret(editor);
-  if (!step || step->kind != UndoKind::kDelete || step->replacement->from.offset > 0) return false;
+  if (!step || step->kind != UndoKind::kDelete || step->replacement->from.offset > 0) return {};
   const Fragment& deleted = step->replacement->fragment;
-  return deleted.size() > 1 && (step->middle || deleted.size() > 2 || deleted.front().Length() > 1);
+  const bool hasRecords =
+      deleted.size() > 1 && (step->middle || deleted.size() > 2 || deleted.front().Length() > 1);
+  return hasRecords ? std::optional(deleted.front().level) : std::nullopt;
 }
 
 void InsertText(Editor& editor, std::string_view text, UndoKind undoKind) {

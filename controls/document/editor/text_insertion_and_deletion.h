@@ -22,9 +22,9 @@ void DeleteSelection(Editor& editor, DeletionKind kind, const Fragment& newText 
 // Deletes characters next to the caret, each as a separate undo step. If text is selected, deleting it counts
 // as the first character.
 void DeleteCharacters(Editor& editor, uint32_t count, bool forward);
-// Returns whether the last edit has deleted whole records directly before the record with the caret. An empty
-// record doesn't count, because users often remove one with the Backspace key.
-bool IsCaretAfterDeletedRecords(Editor& editor);
+// If the last edit has deleted whole records directly before the record with the caret, returns the level of
+// the first one. An empty record doesn't count, because users often remove one with the Backspace key.
+std::optional<tagTAVID> FindLevelOfDeletedRecords(Editor& editor);
 
 // Inserts characters, tabs, hard spaces and breaks with the attributes from `GetTypingRun`. Other control
 // characters are left out.

@@ -188,15 +188,14 @@ void Run(tagTOOLSESSION* tools, const char* options, tagTAV* infobase,
 }
 
 // Returns the record after which the import is inserted. This is the record that contains the caret. If the
-// user has just deleted records, it is the one before them, so that the new version of a chapter gets the
-// place of the old one. Returns nullopt if the import becomes the start of the infobase. If the view shows
-// only some records, returns the record even at the start of the view, because this may not be the start of
-// the infobase.
-std::optional<tagTAVID> FindRecordBeforeImport(ZWND document) {
+// import replaces records that the user has just deleted, it is the one before them. Returns nullopt if the
+// import becomes the start of the infobase. If the view shows only some records, returns the record even at
+// the start of the view, because this may not be the start of the infobase.
+std::optional<tagTAVID> FindRecordBeforeImport(ZWND document, bool replacesRecords) {
   uint32_t record = Document_GetCaretRecord(document);
-  const bool showsAll = Document_GetViewRecords(document) == DOCUMENT_VIEW_ALL;
-  const bool isAtStart = record == 0 && Document_GetCaretPos(document) == 0 && showsAll;
-  if (record > 0 && showsAll && Document_FollowsDeletedRecords(document)) --record;
+  const bool isAtStart = record == 0 && Document_GetCaretPos(document) == 0 &&
+                         Document_GetViewRecords(document) == DOCUMENT_VIEW_ALL;
+  if (replacesRecords && record > 0) --record;
   tagTAVID id;
   if (isAtStart || Tav_GetRecordID(Document_GetBinderPage(document), record, &id) != 0) return std::nullopt;
   return id;
@@ -217,9 +216,15 @@ ImportedRecordInserter ImportRecords(tagTOOLSESSION* tools, ZWND document,
                                      const std::function<int32_t(tagFLTSESSION*)>& readRecords) {
   tagTAVPAGE* page = Document_GetBinderPage(document);
   const EventSuspender suspender(Tav_GetBinderPageTav(page));
-  Target target{page, FindRecordBeforeImport(document)};
   tagTAV* const infobase = Tav_GetBinderPageTav(page);
-  const uint32_t headingDepth = FindOwnHeadingDepth(infobase, target.before);
+  // The new version of a chapter gets the place and the level of the old one.
+  RecordSummary deleted;
+  const bool replacesRecords = Document_GetViewRecords(document) == DOCUMENT_VIEW_ALL &&
+                               Document_FollowsDeletedRecords(document, &deleted.level);
+  Target target{page, FindRecordBeforeImport(document, replacesRecords)};
+  const uint32_t deletedDepth = GetDepth(infobase, deleted);
+  const uint32_t headingDepth =
+      deletedDepth > 0 ? deletedDepth - 1 : FindOwnHeadingDepth(infobase, target.before);
   const std::string options = GetImportOptions(page, target.before, headingDepth);
   const bool wasSaved = !Tav_IsModified(infobase);
   Run(tools, options.c_str(), infobase, readRecords, &target);

@@ -204,6 +204,28 @@ TEST_F(Files, ImportTakesThePlaceOfRecordsThatWereJustDeleted) {
   EXPECT_THAT(Exported(), ElementsAre("Trees", "Ashes", "key", "new", "new"));
 }
 
+TEST_F(Files, ReplacedChapterKeepsItsLevelAfterAnEmptyChapter) {
+  std::ofstream("in.rtf") << R"({\rtf1{\stylesheet{\s1\outlinelevel0 Top;}}\pard\s1\outlinelevel0 New\par})";
+  tagTAVPAGE* const page = Document_GetBinderPage(view_->document);
+  Document_SetSelection(view_->document, 2, 0, 3, 0);  // the only text of the chapter "Oaks"
+  Document_Delete(view_->document, 1, 1);
+  Document_SetSelection(view_->document, 2, 0, 3, 0);
+  Document_Delete(view_->document, 1, 1);
+  Run(kImport, "RTF", "in.rtf");
+  int parents = 0;
+  tagTAVID id;
+  Tav_GetRecordID(page, 2, &id);
+  Tav_EnumParentsA(
+      page, &id,
+      [](void* user, const tagTAVID*, const tagTAVID*, const char*, uint32_t) {
+        ++*static_cast<int*>(user);
+        return 1;
+      },
+      &parents);
+  EXPECT_EQ(parents, 2);
+  EXPECT_THAT(Exported(), ElementsAre("Trees", "Oaks", "New", "key"));
+}
+
 TEST_F(Files, UndoAppliesOnlyToChangesAfterAnImport) {
   std::ofstream("in.txt") << "new\n";
   const auto canUndo = [&] { return Document_CanUndo(view_->document) != 0; };
