@@ -175,6 +175,11 @@ TEST_F(FormatsTest, LogsUnknownModifiersOnce) {
   EXPECT_THAT(TakeLog(), ElementsAre(HasSubstr("#210")));
 }
 
+TEST_F(FormatsTest, MissingStyleIsOnlyWarning) {
+  EXPECT_EQ(Codes({.text = {{u"a\r", "", "", 999}}}), "'a'");
+  EXPECT_THAT(TakeLog(), ElementsAre(testing::StartsWith("Warning Wd97In:3137")));
+}
+
 TEST_F(FormatsTest, ReplacesUnsupportedCharactersWithSimilarOnes) {
   EXPECT_EQ(Of({{u"\u0107\u2019\uF0B7\u4E2D\U00010332\u010D"},
                 {u"\xD2", MakeModifier(0xEA08, 0x10001)},

@@ -10,6 +10,8 @@
 
 #include "app_framework/documents/file_reading_and_saving.h"
 #include "filters/filter_framework_interface.h"
+#include "filters/kit/infobase_opening.h"
+#include "filters/kit/session.h"
 #include "infobase_builder/base/folder_creation.h"
 #include "infobase_builder/base/infobase_and_filter_session.h"
 #include "infobase_builder/base/path_resolution.h"
@@ -37,6 +39,24 @@ std::string TitleFromFileName(const std::string& name) {
 
 bool LacksReadPermission(const std::string& path) {
   return access(platform::ToNativePath(path).c_str(), R_OK) != 0 && errno == EACCES;
+}
+
+bool HasInfobaseExtension(const std::string& path) {
+  return app_framework::HasExtension(path, ".tav");
+}
+
+// Returns the ID that all editions of an infobase have in common. Returns nothing if the file can't be opened
+// as an infobase.
+std::optional<tagTAVID> ReadInfobaseId(const std::string& path, const std::string& passPhrase) {
+  constexpr uint32_t kFileAlone = 1, kReadOnly = 1;
+  const tagTAVOPENOPTIONSA options{
+      .size = sizeof options, .masterDepth = kFileAlone, .access = kReadOnly, .fixedAccess = true};
+  tagTAV* infobase = nullptr;
+  if (flt::OpenInfobase(GetToolSession()->manager, path, passPhrase, options, &infobase) != TAV_OK) return {};
+  tagTAVID id;
+  const bool isRead = Tav_GetID(infobase, &id) == TAV_OK;
+  Tav_CloseInfobase(infobase);
+  return isRead ? std::optional(id) : std::nullopt;
 }
 
 std::string CutTitle(std::string_view title) {
@@ -270,7 +290,7 @@ void CAtelierDoc::SetDefaultBuild(const std::string& name) {
 
 // If some of these files are already sources of the project, or if a build of the project has written them,
 // asks the user whether to leave them out. This happens if users add a whole folder again because it contains
-// new chapters. Returns the paths to add.
+// new chapters. The folder can also contain copies of earlier editions. Returns the paths to add.
 std::vector<std::string> CAtelierDoc::OfferToLeaveOutOwnFiles(const std::vector<std::string>& paths) const {
   if (project_.sources.empty()) return paths;
   // Different paths can lead to the same file. A URL isn't a path, so it has no full path.
@@ -286,9 +306,22 @@ std::vector<std::string> CAtelierDoc::OfferToLeaveOutOwnFiles(const std::vector<
   // A chapter can have the default name of the intermediate file.
   if (const std::string path = project_.GetIntermediate(); platform::FileTransaction::IsCommittedFile(path))
     own.insert(identify(path));
+  std::vector<tagTAVID> ownIds;
+  if (std::ranges::any_of(paths, HasInfobaseExtension)) {
+    const auto& build = project_.buildInfo;
+    for (const auto& [infobase, passPhrase] : {std::pair(project_.GetInfobase(), build.passPhrase),
+                                               std::pair(project_.GetMaster(), build.masterPassPhrase)})
+      if (const auto id = ReadInfobaseId(infobase, passPhrase)) ownIds.push_back(*id);
+  }
+  const auto isEdition = [&](const std::string& path) {
+    if (ownIds.empty() || !HasInfobaseExtension(path)) return false;
+    const auto id = ReadInfobaseId(JoinPath(project_.directory, path), project_.buildInfo.passPhrase);
+    return id && std::ranges::count(ownIds, *id) != 0;
+  };
 
   std::vector<std::string> repeated, others;
-  for (const std::string& path : paths) (own.contains(identify(path)) ? repeated : others).push_back(path);
+  for (const std::string& path : paths)
+    (own.contains(identify(path)) || isEdition(path) ? repeated : others).push_back(path);
   const bool leavesOut =
       !repeated.empty() &&
       ATMessage(kQuestion, msg::kFilesBelongToProject,

@@ -538,6 +538,22 @@ TEST_F(Project, OffersToLeaveOutFilesThatBelongToIt) {
   EXPECT_EQ(document.GetProject().sources.size(), 7u);
 }
 
+TEST_F(Project, OffersToLeaveOutCopiesOfItsEditions) {
+  CAtelierDoc document(builds_);
+  document.SetTitle("t");
+  for (const char* name : {"t.tav", "other.tav"}) {
+    tagTAV* infobase = nullptr;
+    ASSERT_EQ(Tav_CreateInfobaseA(GetToolSession()->manager, name, nullptr, &infobase), TAV_OK);
+    ASSERT_EQ(Tav_CommitA(infobase, nullptr, nullptr), TAV_OK);
+    Tav_CloseInfobase(infobase);
+  }
+  std::filesystem::copy("t.tav", "t 2025.tav");
+  document.InsertFiles({"a.txt"}, "Text");
+  document.InsertFiles({"t 2025.tav", "other.tav"}, "Infobase");
+  EXPECT_THAT(user_.TakeMessages(), ElementsAre(GetMessageText(msg::kFilesBelongToProject, {"t 2025.tav"})));
+  EXPECT_THAT(GetSourcePaths(document.GetProject()), ElementsAre("a.txt", "other.tav"));
+}
+
 TEST_F(Project, IsIncompleteIfUserCancelsFileTypeSelection) {
   WriteFile("a.x", "words");
   WriteFile("a.atp", "a.x\n");

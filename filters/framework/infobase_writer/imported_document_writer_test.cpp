@@ -200,6 +200,23 @@ TEST_F(WriterTest, WarnsOnceIfFieldKeepsItsType) {
   EXPECT_EQ(messages.find('\n'), messages.npos);
 }
 
+TEST_F(WriterTest, WarnsIfFieldOfNewEditionKeepsTypeOfMaster) {
+  ImportCodes("DEFINE_FIELD('F', {type=1}) DEFINE_FIELD('N', {type=2})");
+  Save();
+  ReopenInfobase();
+  tagTAV* const master = infobase_;
+  auto options = flt::NewRecord<tagTAVCREATEOPTIONSA>();
+  options.flags = TAVCREATE_DEFINITIONS | TAVCREATE_CONTINUE;
+  options.master = master;
+  ASSERT_EQ(Tav_CreateInfobaseA(tool_.manager, "next.tav", &options, &infobase_), TAV_OK) << Tav_GetErrorA();
+  TakeLogMessages();
+  ImportCodes("DEFINE_FIELD('F', {type=2}) DEFINE_FIELD('N', {type=2}) DEFINE_FIELD('New', {type=3})");
+  const std::string messages = TakeLogMessages();
+  EXPECT_THAT(messages, testing::StartsWith("The field 'F' was already defined with a different type"));
+  EXPECT_EQ(messages.find('\n'), messages.npos);
+  Tav_CloseInfobase(master);
+}
+
 TEST_F(WriterTest, MapsNewLevelsToExistingOnes) {
   EXPECT_EQ(ImportCodes("ADD_LEVEL('X') ADD_LEVEL('Y') ADD_LEVEL('x')"), "ADD_LEVEL=113");
   ImportCodes("ADD_LEVEL('B') ADD_LEVEL('A') ADD_LEVEL('C') RECORD_NEW('A') RECORD_NEW('B') RECORD_NEW('C')",

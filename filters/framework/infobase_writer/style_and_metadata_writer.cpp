@@ -155,16 +155,16 @@ int32_t StyleAndMetadataWriter::DefineField(const char* name, const tagFLTFIELDD
   const bool exists = Tav_GetFieldIDA(infobase_, name, &id) == TAV_OK;
   int32_t result = Tav_AddFieldA(infobase_, name, definition.type, definition.indexOptions,
                                  definition.charFormat ? definition.charFormat : &kNoFormat, picture,
-                                 definition.id, nullptr);
+                                 definition.id, exists ? nullptr : &id);
   if (exists && result == TAV_IN_USE) result = TAV_EXISTS;
   const bool isKept = result == TAV_EXISTS && definition.mode != FLTDEF_REPLACE;
   if (result != TAV_OK && !isKept) return host_.LogIfNotDefined(result, msg::kField);
-  if (exists) WarnIfTypeDiffers(name, id, definition.type);
+  WarnIfTypeDiffers(name, id, definition.type);
   return 0;
 }
 
 // The type of a field never changes, because records and readers' notes may already contain values of this
-// type.
+// type. In a new edition, even a field that was just added has the type that it has in the master.
 void StyleAndMetadataWriter::WarnIfTypeDiffers(const char* name, const tagTAVID& field, uint32_t newType) {
   uint32_t type = 0;
   if (Tav_GetFieldType(infobase_, &field, &type) == TAV_OK && type != newType &&

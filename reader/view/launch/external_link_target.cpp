@@ -90,6 +90,17 @@ std::string PathOfFileAddress(std::string_view address) {
   return path;
 }
 
+// Returns the copy of a missing file that is in one of the infobase's folders, or an empty string if there is
+// none. For "/home/ann/book/forms/order.pdf", looks for "forms/order.pdf" and then for "order.pdf", for
+// example. Builds store the full path if the infobase isn't in the folder of its sources. Publishers then
+// copy the linked files to the folder of the infobase.
+std::string FindPublishedCopy(std::string_view path, const LinkFolders& folders) {
+  if (!path.starts_with('/') || path.starts_with("//")) return {};
+  for (size_t slash = 0; slash != path.npos; slash = path.find('/', slash + 1))
+    if (std::string found = FindLinkedFile(path.substr(slash + 1), folders); !found.empty()) return found;
+  return {};
+}
+
 }  // namespace
 
 ExternalLinkTarget ResolveProgramLink(std::string_view commandLine, const LinkFolders& folders) {
@@ -127,6 +138,7 @@ ExternalLinkTarget ResolveWebLink(std::string_view address, const LinkFolders& f
   // Without a scheme, the text may also be an ordinary path, in which "%" and "#" have no special meaning.
   std::string path = scheme.empty() ? FindLinkedFile(address, folders) : "";
   if (path.empty()) path = FindLinkedFile(name, folders);
+  if (path.empty()) path = FindPublishedCopy(name, folders);
   return path.empty() ? ExternalLinkTarget{ExternalLinkTarget::kMissing, name, {}}
                       : Found(ExternalLinkTarget::kFile, path);
 }

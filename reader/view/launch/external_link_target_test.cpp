@@ -80,6 +80,10 @@ TEST_F(Launches, ResolveWebLinks) {
       {"new%20form.txt", "missing new form.txt"},
       {"FILE://" + books_ + "/Docs/%C3%9Cbung%201.txt#top", "file " + books_ + "/Docs/Übung 1.txt"},
       {"file:///C:/x/manual.pdf", "file " + books_ + "/manual.pdf"},
+      {"file:///home/ann/docs/%C3%9Cbung%201.txt#top", "file " + books_ + "/Docs/Übung 1.txt"},
+      {"file:///home/ann/manual.pdf", "file " + books_ + "/manual.pdf"},
+      {"file:///home/ann/", "missing /home/ann/"},
+      {"file://server/manual.pdf", "missing //server/manual.pdf"},
       {"file:/none%", "missing /none%"},
   };
   for (const auto& [address, description] : cases)
