@@ -173,7 +173,8 @@ TEST_F(OptimizeTest, CopiesShowAndFindTheSame) {
 TEST_F(OptimizeTest, LeavesOutPicturesFromDocumentsToWhichNothingRefers) {
   std::map<std::string, STAVID> ids;
   const auto getStoredName = [](const std::string& name) {
-    return name == "own file" ? name : name + "_0cc175b9-c0f1-b6a8-31c3-99e269772661";
+    constexpr char kChecksum[] = "0cc175b9-c0f1-b6a8-31c3-99e269772661";
+    return name == "own file" ? kChecksum : name + "_" + kChecksum;
   };
   const auto addObject = [&](const char* className, const std::string& name, const std::string& content) {
     tagSRVOBJECT* object = nullptr;

@@ -39,13 +39,15 @@ Bytes AsBytes(const void* data, size_t size) {
 }
 
 // Reports whether an import filter has named this picture. Such names contain a checksum, as in
-// "_0cc175b9-c0f1-b6a8-31c3-99e269772661".
+// "_0cc175b9-c0f1-b6a8-31c3-99e269772661". There is always a prefix before the checksum. Many programs give
+// picture files names without a prefix. If a user has loaded such a file, it must be kept.
 bool HasNameFromImport(std::string_view name) {
   constexpr std::string_view kPattern = "xxxxxxxx-xxxx-xxxx-xxxx-xxxxxxxxxxxx";
   const auto fits = [](char c, char expected) {
     return expected == '-' ? c == '-' : (c >= '0' && c <= '9') || (c >= 'a' && c <= 'f');
   };
-  return std::search(name.begin(), name.end(), kPattern.begin(), kPattern.end(), fits) != name.end();
+  const auto found = std::search(name.begin(), name.end(), kPattern.begin(), kPattern.end(), fits);
+  return found != name.begin() && found != name.end();
 }
 
 class UnusedPictureFinder {

@@ -153,6 +153,27 @@ TEST_F(ProductTest, HeadingsUseExistingStyles) {
   }
 }
 
+// If a document is imported below the lowest heading of an infobase, new levels are created for its headings.
+TEST_F(ProductTest, HeadingsBelowTheLowestLevelKeepTheirFormat) {
+  WriteTestFile("trees.rtf",
+                R"({\rtf1{\stylesheet{\s1\b heading 1;}{\s2\i heading 2;}}\s1\b Trees\par\s2\i Oaks})");
+  tagTAV* infobase = nullptr;
+  ASSERT_EQ(Tav_CreateInfobaseA(manager_, "trees.tav", nullptr, &infobase), 0);
+  for (const char* options : {"", "{Options:HasText=1;KeepLevels=1;JoinLevels=3}"}) {
+    tagFLTSESSION* session = nullptr;
+    ASSERT_EQ(TavFlt_BeginImportSessionA(tools_, options, infobase, nullptr, nullptr, &session), 0);
+    EXPECT_EQ(TavFlt_ImportFileA(session, "RTF", "trees.rtf"), 0) << TavFlt_GetErrorA();
+    TavFlt_EndFilterSession(session);
+  }
+  ASSERT_EQ(Tav_CommitA(infobase, nullptr, nullptr), 0);
+  Tav_CloseInfobase(infobase);
+  ASSERT_EQ(
+      Run("Extract", {.file = "trees.tav", .tool = "Infobase"}, {.file = "out.tmf", .tool = "BrixaFlatFile"}),
+      0);
+  for (const char* level : {"<LE:\"heading 3\"; BD+", "<LE:\"heading 4\"; IT+"})
+    EXPECT_THAT(Get("out.DEF"), HasSubstr(level));
+}
+
 // Readers can add headings of their own, which refer to the IDs of levels. If a new edition had other IDs,
 // these headings would lose their position in the table of contents.
 TEST_F(ProductTest, NewEditionKeepsLevelIds) {

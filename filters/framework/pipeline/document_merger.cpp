@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "filters/framework/pipeline/picture_link_renaming.h"
+#include "filters/kit/character_and_paragraph_formats.h"
 #include "manager/tav.h"
 #include "platform/code_page.h"
 
@@ -169,7 +170,22 @@ int32_t DocumentMerger::DefineLevel(const flt::Code& code) {
     if (hasEarlierFormat && source_.documentNumber != 0) return TFERR_KEPT;
     level->formatSource = sourceCount_;
   }
-  return mappedLevel ? next_(code.code, mappedLevel->name.c_str(), code.number) : next_(code);
+  return mappedLevel ? DefineNewLevel(code, mappedLevel->name.c_str()) : next_(code);
+}
+
+// Defines a level with a new name. If the infobase already has a level with the old name, readers leave out
+// the format, because they expect that this level is used. In this case, the new level gets the same format.
+int32_t DocumentMerger::DefineNewLevel(const flt::Code& code, const char* newName) {
+  tagTAV* const infobase = DefinesFormat(code) ? nullptr : GetTargetInfobase();
+  tagTAVID id;
+  auto next = flt::NewRecord<tagTAVSTYLE>();
+  auto paraFormat = flt::NewRecord<tagTAVPARA>();
+  auto charFormat = flt::NewRecord<tagTAVCHARA>();
+  if (!infobase || Tav_GetLevelIDA(infobase, std::string(code.Name()).c_str(), &id) != TAV_OK ||
+      Tav_ReadLevelA(infobase, &id, &next, &paraFormat, &charFormat) != TAV_OK)
+    return next_(code.code, newName, code.number);
+  const tagFLTCHARPARADEF definition{.charFormat = &charFormat, .paraFormat = &paraFormat};
+  return next_(code.code, newName, &definition);
 }
 
 // Determines which existing level is used for a level of the document, if the infobase has no level with the

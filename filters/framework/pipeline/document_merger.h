@@ -96,6 +96,7 @@ class DocumentMerger {
   static int32_t Write(void* context, TFCODE code, const void* data, uintptr_t number);
   int32_t WriteCode(const flt::Code& code);
   int32_t DefineLevel(const flt::Code& code);
+  int32_t DefineNewLevel(const flt::Code& code, const char* newName);
   int32_t ApplyLevel(const flt::Code& code);
   int32_t RenameLevel(const flt::Code& code);
   int32_t Remove(const flt::Code& code);
