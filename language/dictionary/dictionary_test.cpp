@@ -273,6 +273,9 @@ TEST(Dictionary, FindsBritishAndAmericanSpellings) {
                                tyre tire tires not tired
                                cheque not checked checking
                                bing not is was
+                               is not was
+                               http not https
+                               root not routing
                                number not numb)");
   ExpectForms("ENU", {}, "axes axis");
 }
