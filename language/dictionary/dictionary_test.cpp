@@ -306,6 +306,8 @@ TEST(Dictionary, FindsGermanForms) {
                  wissen weiß gewusst not weiße
                  Email E-Mail E-Mails Emails
                  E-Mails E-Mail Email
+                 Rat Räte
+                 Anhang Anhänge
                  Haus Häuser Hauses)");
 }
 
