@@ -330,6 +330,10 @@ TEST(Dictionary, SuggestsIntendedWord) {
       Hte The Wich Which)");
   ExpectSuggestions("DEU", {"die", "sei", "und", "ein", "in", "gericht"}, R"(
       Dei Die Udn Und Ien Ein Geicht Gericht)");
+
+  Dictionary english(GetPreparedFolder("ENU"));
+  english.Start("");
+  EXPECT_EQ(english.Suggest("alot").at(0), "a lot");
 }
 
 TEST(Dictionary, KnowsAbbreviationsWithoutPeriod) {
