@@ -308,6 +308,7 @@ TEST(Dictionary, FindsGermanForms) {
                  E-Mails E-Mail Email
                  Rat Räte
                  Anhang Anhänge
+                 Menu Menü Menüs
                  Haus Häuser Hauses)");
 }
 
