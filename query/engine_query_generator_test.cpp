@@ -179,9 +179,9 @@ TEST(ServerText, TranslatesPlainWords) {
       {"john 3:16: -a's",
        "[domain:[and:[not:[and:[stem:a's]]]]][sum:[stem:john][orderedprox,0:[stem:3:16:]]]"},
       {"note:x [2]", R"([sum:[stem:note:x][scalar,4:[orderedprox,0:[stem:note:x]]][stem:\[2\]]])"},
-      {"AT&T user@host.org http://a.org/b https://",
-       "[sum:[orderedprox,0:[stem:AT&T]][orderedprox,0:[stem:user@host.org]][orderedprox,0:[stem:a.org/b]]"
-       "[stem:https://]]"},
+      {"AT&T user@host.org http://a.org/b?c=d https://",
+       "[sum:[orderedprox,0:[stem:AT&T]][orderedprox,0:[stem:user@host.org]]"
+       "[orderedprox,0:[stem:a.org/b c=d]][stem:https://]]"},
       {"1914\x96"
        "1918 5\xB0"
        "C",

@@ -115,7 +115,9 @@ Term TakeSingleWord(std::string_view& text) {
   const bool isAddress = address != typed.npos && std::ranges::any_of(typed.substr(address), IsLetterOrDigit);
   if (isAddress) typed.remove_prefix(address + 3);  // the text may contain it without "http" or with "https"
   const Arrangement arrangement = isAddress ? Arrangement::kSideBySide : FindArrangement(typed);
-  Term term = MakeWord(typed);
+  std::string word(typed);
+  if (isAddress) std::ranges::replace(word, '?', ' ');  // in "a.org/b?c=d", it isn't a wildcard
+  Term term = MakeWord(word);
   if (arrangement == Arrangement::kSideBySide) term = SideBySide(term.serverText);
   if (arrangement == Arrangement::kPreferred)
     term.preferred = "[scalar,4:" + SideBySide(term.serverText).serverText + ']';

@@ -84,6 +84,17 @@ bool CanBeSeparate(const Run& first, const Run& second) {
   return !startsWithDigits || std::ranges::find(kEndings, letters) == std::end(kEndings);
 }
 
+// Reports whether this is the number of a section or version, or an IP address, such as "4.2.1". If its parts
+// were separate words, it would also find lists such as "4, 2, 1". Dates such as "12.3.1999" have two or four
+// digits after the second point.
+bool IsSectionNumber(std::string_view word) {
+  word = word.substr(0, word.find_last_not_of('.') + 1);
+  const auto points = std::ranges::count(word, '.');
+  if (points < 2 || word.find_first_not_of("0123456789.") != word.npos) return false;
+  const size_t lastDigits = word.size() - word.rfind('.') - 1;
+  return points > 2 || (lastDigits != 2 && lastDigits != 4);
+}
+
 }  // namespace
 
 std::vector<TextRange> FindWordParts(std::string_view word, WordRule rule) {
@@ -101,6 +112,7 @@ std::vector<TextRange> FindWordParts(std::string_view word, WordRule rule) {
 }
 
 std::vector<std::string_view> FindSeparateWords(std::string_view word) {
+  if (IsSectionNumber(word)) return {};
   constexpr size_t kMaxWords = 8;
   std::vector<std::string_view> words;
   const Run* before = nullptr;  // the run directly before this one, unless it is a separator

@@ -79,6 +79,9 @@ TEST(WordParts, AreSeparateWordsInOtherTexts) {
       {"1.234,56", "", ""},
       {"1.000.000", "", ""},
       {"a.b.c.d.e.f.g.h.i", "", ""},
+      {"4.2.1", "", ""},
+      {"192.168.10.20", "", ""},
+      {"12.3.1999", "12 3 1999", ""},
   };
   for (const auto& [word, separate, otherSpelling] : kCases) {
     std::string list;

@@ -169,7 +169,10 @@ std::vector<std::string> Dictionary::Suggest(const std::string& word) {
   std::vector<std::string> suggestions = speller_.Suggest(truncated);
   // Ignore case in the comparison, because any word can be capitalized at the beginning of a sentence.
   const std::string key = MakeLexiconKey(truncated);
-  std::ranges::stable_sort(suggestions, {}, [&](const std::string& suggestion) {
+  // If the speller suggests two words first, such as "a lot" for "alot", this is a frequent mistake.
+  const bool isFrequentMistake = !suggestions.empty() && suggestions[0].find(' ') != std::string::npos;
+  const auto first = suggestions.begin() + (isFrequentMistake ? 1 : 0);
+  std::ranges::stable_sort(first, suggestions.end(), {}, [&](const std::string& suggestion) {
     const std::string other = MakeLexiconKey(suggestion);
     const Typo typo = CompareWords(key, other);
     const bool isLikely = typo == Typo::kDoubledLetter || (rules_.isCommon && rules_.isCommon(other));

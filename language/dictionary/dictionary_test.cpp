@@ -273,6 +273,9 @@ TEST(Dictionary, FindsBritishAndAmericanSpellings) {
                                tyre tire tires not tired
                                cheque not checked checking
                                bing not is was
+                               is not was
+                               http not https
+                               root not routing
                                number not numb)");
   ExpectForms("ENU", {}, "axes axis");
 }
@@ -303,6 +306,9 @@ TEST(Dictionary, FindsGermanForms) {
                  wissen weiß gewusst not weiße
                  Email E-Mail E-Mails Emails
                  E-Mails E-Mail Email
+                 Rat Räte
+                 Anhang Anhänge
+                 Menu Menü Menüs
                  Haus Häuser Hauses)");
 }
 
@@ -325,6 +331,10 @@ TEST(Dictionary, SuggestsIntendedWord) {
       Hte The Wich Which)");
   ExpectSuggestions("DEU", {"die", "sei", "und", "ein", "in", "gericht"}, R"(
       Dei Die Udn Und Ien Ein Geicht Gericht)");
+
+  Dictionary english(GetPreparedFolder("ENU"));
+  english.Start("");
+  EXPECT_EQ(english.Suggest("alot").at(0), "a lot");
 }
 
 TEST(Dictionary, KnowsAbbreviationsWithoutPeriod) {

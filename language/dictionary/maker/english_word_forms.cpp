@@ -227,7 +227,7 @@ class Maker {
         for (const std::string& form : FindFormsInBothSpellers(word, static_cast<Kind>(kind))) {
           if (!isNew && !knownKeys.contains(MakeSpellingKey(form))) continue;
           stems_[word].forms.insert(form);
-          if (!stems_.contains(form)) stems_[form].root = word;
+          if (!stems_.contains(form) && !exceptions_.contains(form)) stems_[form].root = word;
         }
       }
     }
@@ -241,6 +241,7 @@ class Maker {
   }
 
   void AddOtherSpelling(const SpellingPair& pair) {
+    if (exceptions_.contains(pair.word) || exceptions_.contains(pair.other)) return;
     if (!IsKnownInLowercase(pair.word) || !IsKnownInLowercase(pair.other)) return;
     std::set<std::string>& forms = stems_[pair.word].forms;
     const std::set<std::string>& otherForms = stems_[pair.other].forms;
