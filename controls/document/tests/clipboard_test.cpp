@@ -311,6 +311,18 @@ TEST_F(ClipboardTest, OnlyMovedTextThatIsPartlyInFieldDividesIt) {
   }
 }
 
+TEST_F(ClipboardTest, NoteIsNotMovedWithTheEndOfItsParagraph) {
+  ShowRecords({"{note N}one", "two", "three"});
+  Document_SetSelection(window_, 1, 3, 0, 3);
+  ASSERT_DONE(Document_Cut(window_));
+  SetCaret(1, 5);
+  ASSERT_DONE(Document_Paste(window_, 0, 1));
+  const Fragment records = FlushAndReadRecords();
+  ASSERT_THAT(DescribeTexts(records), ElementsAre("one|", "three|", "two|"));
+  EXPECT_TRUE(records[0].Locate(0).paragraph->note);
+  EXPECT_FALSE(records[1].Locate(0).paragraph->note);
+}
+
 TEST_F(ClipboardTest, HitsReturnToTheirPlacesIfTheyArePastedBack) {
   ShowRecords({"cat 1", "dog", "cat 2", "cow", "cat 3", "cat 4", "end"});
   const Texts first = DescribeStoredRecords();
