@@ -334,6 +334,15 @@ TEST_F(ClipboardTest, HitsReturnToTheirPlacesIfTheyArePastedBack) {
     ASSERT_DONE(Document_Cut(window_));
     ASSERT_DONE(Document_Paste(window_, 0, 1));
     EXPECT_EQ(DescribeCaret(), std::to_string(end.record) + ":" + std::to_string(end.offset));
+    EXPECT_EQ(DescribeStoredRecords(), first);
+    // Both commands can be undone, so that Undo doesn't revert an earlier change instead.
+    ASSERT_DONE(Document_UndoCommand(window_));
+    EXPECT_NE(DescribeStoredRecords(), first);
+    ASSERT_DONE(Document_Paste(window_, 0, 1));
+    EXPECT_EQ(DescribeStoredRecords(), first);
+    ASSERT_DONE(Document_UndoCommand(window_));
+    ASSERT_DONE(Document_UndoCommand(window_));
+    EXPECT_FALSE(Document_CanUndo(window_));
     ASSERT_DONE(Document_SetViewRecords(window_, DOCUMENT_VIEW_ALL));
     EXPECT_EQ(DescribeStoredRecords(), first);
   }
