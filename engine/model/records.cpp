@@ -197,13 +197,21 @@ STAVID OpenRecords::ChooseRecordId(const STAVID& preferredId) {
 // ---- Restoring deleted records.
 
 // Returns the old position of a deleted record if the record directly followed `predecessor` in the page,
-// which is a view of search results. There may be records in between that the page doesn't show.
+// which is a view of search results. There may be records in between that the page doesn't show. If the page
+// doesn't show `predecessor` itself, the record must have followed it directly in the infobase.
 CTumbler OpenRecords::FindFormerPosition(tagSRVPAGE* page, const STAVID& predecessor,
                                          const STAVID& preferredId) {
   const CTumbler place = page && !IsNone(preferredId) ? FindDeleted(infobase_, preferredId) : CTumbler();
   if (place.Empty() || IsSorted(*page)) return place;
   const auto before = IsNone(predecessor) ? std::nullopt : FindRecord(infobase_, predecessor);
   if (IsNone(predecessor) == before.has_value()) return {};
+  if (before &&
+      GetServiceRegistry().pages->GetVisibleRecords(*page).FindTumbler(before->position).order != 0) {
+    storage::CInfoItemIterator<CBRecord> next(infobase_.GetWorkingTransaction(), 1,
+                                              storage::Listing::kAllLayers);
+    if (next.SkipTo(CBRecord::KeyForPosition(before->position))) next.Next();
+    return before->position < place && (!next || place < next->position) ? place : CTumbler();
+  }
   const uint32_t next = before ? GetIndexInPage(*page, before->position) + 1 : 0;
   uint32_t index = GetIndexInPage(*page, place);
   // Reports whether the record at this index of the page was deleted after the page was last updated.

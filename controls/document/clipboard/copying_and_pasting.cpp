@@ -44,6 +44,19 @@ Record ReplaceCharacter(Typesetter& typesetter, const Record& record, char from,
   });
 }
 
+// If the selection starts after the first character of a paragraph, the paragraph's note isn't copied: it
+// belongs to the start of the paragraph. Pasting would otherwise add it to another paragraph.
+Record RemoveNoteBeforeSelection(Record record, uint32_t selectionStart) {
+  const TextLocation start = record.Locate(selectionStart);
+  if (start.offset == start.paragraphStart || !start.paragraph->note) return record;
+  return TransformParagraphs(record, {selectionStart, selectionStart + 1},
+                             [](const ParagraphPtr& paragraph, uint32_t) {
+                               auto changed = std::make_shared<Paragraph>(*paragraph);
+                               changed->note = nullptr;
+                               return changed;
+                             });
+}
+
 class FormattedCopy {
  public:
   explicit FormattedCopy(tagTAV* infobase) : infobase_(infobase), definitions_(infobase) {}
@@ -171,9 +184,10 @@ CopiedText Copy(Editor& editor) {
     if (part.from < part.to) CheckReadable(record);
     AppendPlainText(typesetter, record, part, copied.plain);
     if (part.from == 0 && part.to >= record.Length()) copied.cutRecords.Add(record);
-    if (infobase)
-      WriteTokenRange(ReplaceCharacter(typesetter, record, kHardSpace, ' ', false), part.from, part.to, sink,
-                      part.cells);
+    if (infobase) {
+      const Record text = ReplaceCharacter(typesetter, record, kHardSpace, ' ', false);
+      WriteTokenRange(RemoveNoteBeforeSelection(text, part.from), part.from, part.to, sink, part.cells);
+    }
     // If the last of several records isn't copied to its end, its level is still needed.
     if (infobase && count > 1 && part.to > 0 && part.to < record.Length())
       sink.Send(TXR_LEVEL_ID, reinterpret_cast<uintptr_t>(&record.level));

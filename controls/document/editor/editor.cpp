@@ -188,7 +188,8 @@ uint32_t Editor::ReplaceRecords(uint32_t first, const AdjacentRecords& oldRecord
 
 void Editor::Replace(UndoKind undoKind, const Replacement& replacement,
                      std::optional<Position> caretAfterUndo,
-                     const std::optional<UndoSteps::Headings>& headings) {
+                     const std::optional<UndoSteps::Headings>& headings,
+                     const std::vector<tagTAVID>& idsAbove) {
   AdjacentRecords old = GetLockedRecords(replacement);
   store_.SetIdsAbove(old);
   ReplaceResult done = document::Replace(old.ends, replacement);
@@ -211,7 +212,9 @@ void Editor::Replace(UndoKind undoKind, const Replacement& replacement,
             .typedAt = platform::GetMonotonicMilliseconds(),
             .deletedBefore = view_.GetDeletedText()};
   steps_.BeginEdit();
-  done.end.record = ReplaceRecords(replacement.from.record, old, PackRecords(std::move(done.records)));
+  AdjacentRecords newRecords = PackRecords(std::move(done.records));
+  newRecords.idsAbove = idsAbove;
+  done.end.record = ReplaceRecords(replacement.from.record, old, std::move(newRecords), !idsAbove.empty());
   view_.OnTextChanged(done.end, done.end);
   steps_.Push(std::move(step));
 }

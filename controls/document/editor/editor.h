@@ -59,10 +59,12 @@ class Editor {
 
   // Replaces text, and puts the caret after the new text. Undo moves the caret to `caretAfterUndo`, or by
   // default to the start of the replaced text. `headings` are the new heading texts of the first and the last
-  // changed record, if they don't follow from the replacement.
+  // changed record, if they don't follow from the replacement. If the page hides records, `idsAbove`
+  // specifies where the new records are inserted (see `AdjacentRecords`).
   void Replace(UndoKind undoKind, const Replacement& replacement,
                std::optional<Position> caretAfterUndo = std::nullopt,
-               const std::optional<UndoSteps::Headings>& headings = std::nullopt);
+               const std::optional<UndoSteps::Headings>& headings = std::nullopt,
+               const std::vector<tagTAVID>& idsAbove = {});
   // Calls `change` for each selected record to change its attributes. The second argument of `change` is the
   // part of the record to which `scope` applies.
   void RestyleSelection(UndoKind undoKind, ChangeScope scope, const RecordChange& change);

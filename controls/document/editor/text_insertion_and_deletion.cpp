@@ -84,12 +84,11 @@ void DeleteRange(Editor& editor, Position from, Position to, bool isInCell, Dele
   const DeletedText deleted = DescribeDeletedText(editor.GetView(), from, to, kind, end->marks.size());
   // If the deleted text extends across several records, these are joined into one. The joined record keeps
   // the ID, the position and the attributes of the last record. If nothing is left of the last record, the
-  // joined record keeps those of the first one instead. Only its position is always that of the last record
-  // if the page may hide records between the two. A heading keeps its level if text or a subheading below it
-  // is added to it.
+  // joined record keeps those of the first one instead. If the page hides records, the first one could
+  // otherwise end up in another chapter. A heading keeps its level if text or a subheading below it is added
+  // to it.
   const bool isFirstLeft = from.record != to.record && from.offset > 0 && to.offset + 1 == tail.Length();
-  const bool keepsFirstId =
-      isFirstLeft && editor.Records().Page() && editor.GetRecordWriter().ShowsAllRecords();
+  const bool keepsFirstId = isFirstLeft && editor.Records().Page();
   Record rest{.id = keepsFirstId ? editor.Records().Text(from.record).id : tail.id};
   rest.blocks.Append({std::move(end)});
   Replacement replacement{from, to, isInCell, {std::move(rest)}};

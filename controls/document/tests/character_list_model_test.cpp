@@ -411,6 +411,9 @@ class PlainListTest : public EditingTest {
     const std::span<const Character> selected =
         std::span(model_.list).subspan(model_.from, model_.to - model_.from);
     copied_.assign(selected.begin(), selected.end());
+    // The note of a paragraph is only copied together with the start of the paragraph.
+    const auto end = std::ranges::find_if(copied_, &Character::EndsParagraph);
+    if (end != copied_.end() && !model_.BeginsParagraph(model_.from)) end->flags &= ~kNoted;
     if (hasOtherUsers_) Document_Refresh(window);
     return Document_Copy(window);
   }

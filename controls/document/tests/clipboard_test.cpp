@@ -311,6 +311,18 @@ TEST_F(ClipboardTest, OnlyMovedTextThatIsPartlyInFieldDividesIt) {
   }
 }
 
+TEST_F(ClipboardTest, NoteIsNotMovedWithTheEndOfItsParagraph) {
+  ShowRecords({"{note N}one", "two", "three"});
+  Document_SetSelection(window_, 1, 3, 0, 3);
+  ASSERT_DONE(Document_Cut(window_));
+  SetCaret(1, 5);
+  ASSERT_DONE(Document_Paste(window_, 0, 1));
+  const Fragment records = FlushAndReadRecords();
+  ASSERT_THAT(DescribeTexts(records), ElementsAre("one|", "three|", "two|"));
+  EXPECT_TRUE(records[0].Locate(0).paragraph->note);
+  EXPECT_FALSE(records[1].Locate(0).paragraph->note);
+}
+
 TEST_F(ClipboardTest, HitsReturnToTheirPlacesIfTheyArePastedBack) {
   ShowRecords({"cat 1", "dog", "cat 2", "cow", "cat 3", "cat 4", "end"});
   const Texts first = DescribeStoredRecords();
@@ -322,6 +334,15 @@ TEST_F(ClipboardTest, HitsReturnToTheirPlacesIfTheyArePastedBack) {
     ASSERT_DONE(Document_Cut(window_));
     ASSERT_DONE(Document_Paste(window_, 0, 1));
     EXPECT_EQ(DescribeCaret(), std::to_string(end.record) + ":" + std::to_string(end.offset));
+    EXPECT_EQ(DescribeStoredRecords(), first);
+    // Both commands can be undone, so that Undo doesn't revert an earlier change instead.
+    ASSERT_DONE(Document_UndoCommand(window_));
+    EXPECT_NE(DescribeStoredRecords(), first);
+    ASSERT_DONE(Document_Paste(window_, 0, 1));
+    EXPECT_EQ(DescribeStoredRecords(), first);
+    ASSERT_DONE(Document_UndoCommand(window_));
+    ASSERT_DONE(Document_UndoCommand(window_));
+    EXPECT_FALSE(Document_CanUndo(window_));
     ASSERT_DONE(Document_SetViewRecords(window_, DOCUMENT_VIEW_ALL));
     EXPECT_EQ(DescribeStoredRecords(), first);
   }

@@ -650,6 +650,31 @@ TEST_F(WritingBackTest, UndoRestoresRecordsBetweenThoseOutsideOfPage) {
   }
 }
 
+TEST_F(WritingBackTest, UndoingSeveralDeletionsOfHitsRestoresTheirOrder) {
+  ShowRecords({"red 1", "red 2", "3", "red 4", "red 5", "6", "red 7"});
+  const Texts before = DescribeStoredRecords();
+  Sample().RunQuery("red");
+  ASSERT_DONE(Document_SetViewRecords(window_, DOCUMENT_VIEW_HITS));
+  for (const Position& end : {Position{3, 0}, Position{2, 5}}) {
+    Document_SetSelection(window_, end.record, end.offset, 1, 0);
+    ASSERT_DONE(Document_Delete(window_, 1, 1));
+  }
+  UndoAll();
+  EXPECT_EQ(DescribeStoredRecords(), before);
+}
+
+TEST_F(WritingBackTest, RecordStaysInItsPlaceIfHitsBelowItAreDeleted) {
+  ShowRecords({"red 1", "2", "red 3", "4", "red 5", "6"});
+  const Texts before = DescribeStoredRecords();
+  Sample().RunQuery("red");
+  ASSERT_DONE(Document_SetViewRecords(window_, DOCUMENT_VIEW_HITS));
+  Document_SetSelection(window_, 2, 5, 0, 5);
+  ASSERT_DONE(Document_Delete(window_, 1, 1));
+  EXPECT_THAT(GetStoredTexts(), ElementsAre("red 1|", "2|", "4|", "6|"));
+  ASSERT_DONE(Document_Undo(window_));
+  EXPECT_EQ(DescribeStoredRecords(), before);
+}
+
 TEST_F(WritingBackTest, EmptyPageGetsFirstRecordAndCheckedBranchesAreNotJoined) {
   ShowRecords({"x"});
   ASSERT_DONE(Document_SetViewRecords(window_, DOCUMENT_VIEW_TAGGED));

@@ -38,14 +38,17 @@ bool WasCopiedFrom(tagTAV* infobase, const std::string& formattedText) {
   return source && *source == infobase && GetLastCopy().hash == std::hash<std::string>()(formattedText);
 }
 
-// If the window hides records and the last edit has cut several of them at the caret, undoes this edit and
-// returns true. Only Undo knows where each of the records was.
-bool UndoCutFromHiddenPlaces(Editor& editor) {
+// If the window hides records and has cut several of them at the caret, inserts each of them where it was and
+// returns true. Only the undo step of the cut knows these positions.
+bool PasteBackToHiddenPlaces(Editor& editor, const std::shared_ptr<CutText>& cutText) {
   const std::optional<UndoSteps::Step> cut = FindDeletionAtCaret(editor);
-  if (!cut || cut->idsAbove.empty()) return false;
-  const uint32_t last = cut->caret.record + static_cast<uint32_t>(cut->idsAbove.size()) - 1;
-  editor.UndoCommand();
-  editor.GetView().MoveCaret({last, cut->replacement->fragment.back().Length() - 1}, false);
+  if (!cut || cut->cutText != cutText || cut->idsAbove.empty()) return false;
+  Replacement replacement = *cut->replacement;
+  const AdjacentRecords records{std::move(replacement.fragment), cut->middle};
+  replacement.fragment.clear();
+  for (size_t index = 0; index < records.size(); ++index)
+    replacement.fragment.push_back(records.GetRecord(index));
+  editor.Replace(UndoKind::kPaste, replacement, replacement.from, cut->headingsBefore, cut->idsAbove);
   return true;
 }
 
@@ -141,11 +144,11 @@ void DocumentWindow::PasteFromClipboard(uint32_t clipboardFormat, bool embed) {
     } else {
       if (!editor.Infobase()) Fail(ZRCTRL_FAILED, msg::kCannotPasteHere);
       const bool isLastCut = lastCut_.edit == editor.EditCount() && lastCut_.hash == hash;
-      if (isLastCut && UndoCutFromHiddenPlaces(editor)) return;
-      PasteFormattedText(editor, *data, WasCopiedFrom(editor.Infobase(), *data),
-                         isLastCut ? FragmentSource::kLastCut
-                         : isMoved ? FragmentSource::kCut
-                                   : FragmentSource::kCopied);
+      if (!isMoved || !PasteBackToHiddenPlaces(editor, copy.cutText))
+        PasteFormattedText(editor, *data, WasCopiedFrom(editor.Infobase(), *data),
+                           isLastCut ? FragmentSource::kLastCut
+                           : isMoved ? FragmentSource::kCut
+                                     : FragmentSource::kCopied);
     }
     if (isMoved) editor.GetUndoSteps().SetCutText(copy.cutText);
   });
