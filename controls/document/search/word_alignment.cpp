@@ -72,9 +72,13 @@ std::vector<const Token*> FindCorrespondingTokens(const std::vector<Token>& oldT
   for (size_t i = 0, j = 0; i < oldTokens.size() && j < newTokens.size();) {
     const Sums* const here = &sums[i * columns + j];
     // Added words come directly after the word before them, so the old blank is the one after the added
-    // words.
+    // words. But if the next word is replaced with several words, the first one of them corresponds to it.
     const bool isAdded = here->best == here[1].best;
-    if (here->best == here->pair && (newTokens[j].isWord || !isAdded))
+    const auto isNextReplaced = [&] {
+      const Sums& next = here[columns + 1];
+      return next.pair > 0 && next.pair == next.best;
+    };
+    if (here->best == here->pair && (newTokens[j].isWord || !isAdded || isNextReplaced()))
       found[j++] = &oldTokens[i++];
     else if (isAdded)
       ++j;

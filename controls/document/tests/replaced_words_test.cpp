@@ -28,6 +28,8 @@ TEST_F(ReplacedWordsTest, KeepTheirFieldsLinksAndFormats) {
       {"({field Price}12.50{/field Price})", "(12.50)", "(9.9)", "({field Price}9.9{/field Price})"},
       {price + " paid", "12.50 paid", "12.50 already paid", price + " already paid"},
       {"cost " + price, "cost 12.50", "cost about 12.50", "cost about " + price},
+      {"by {field Person}Ray{/field Person}", "by Ray", "by Ann Lee",
+       "by {field Person}Ann Lee{/field Person}"},
       {"The {char bold=1}old{char} law", "old law", "new brown law", "The {char bold=1}new brown{char} law"},
       {"{char bold=1}Note:{char} see", "note: see", "Note: please see",
        "{char bold=1}Note:{char} please see"},
