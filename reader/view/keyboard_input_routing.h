@@ -40,6 +40,9 @@ bool IsTypingQuery(ZWND view);
 // Call this function after a link has led to a view of another infobase. `isTypingQuery` says where letters
 // went before. They then go into the query box there, too, although that view has no query yet.
 void OnOtherInfobaseShown(ZWND view, bool isTypingQuery);
+// Call this function after the user has cleared the query. If letters went into the query box before, they
+// still do, because the user is about to type the next query.
+void OnQueryCleared(ZWND view, bool wasTypingQuery);
 // Call this function after the user has added a note, bookmark, group or highlighter, or has closed a popup
 // that belongs to the text.
 void OnTextAnnotated(ZWND document);

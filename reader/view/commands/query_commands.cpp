@@ -217,7 +217,9 @@ EXECUTE_PROC(TavView_DoClearQuery) {
   const tagTAVVIEW* view = TavView_GetActive();
   if (!view || !view->lastQuery) return 1;
   const ZWND window = view->window;
+  const bool isTypingQuery = IsTypingQuery(window);
   if (!TavView_ClearQuery(window, true)) return 0;
+  OnQueryCleared(window, isTypingQuery);
   // Update the query boxes here, because a box that has the focus isn't updated automatically.
   QueryTool_ReplaceTypedText(window);
   return 1;

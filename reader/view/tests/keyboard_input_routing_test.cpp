@@ -186,9 +186,9 @@ TEST_F(QueryTypingTest, LastActionDecidesWhereTypedLettersGo) {
   for (const uint32_t key : {VK_RETURN, VK_TAB}) PressAndReleaseKey(key);
   EXPECT_EQ(CountBeeps() - beeps, 2);
   RunCommand("Clear Query");
-  EXPECT_EQ(GetStoredText(), text);
   TypeCharacters("ap");
-  EXPECT_NE(GetStoredText(), text);
+  EXPECT_EQ(Dlg_Text(QueryBox(), kSelf), "ap");
+  EXPECT_EQ(GetStoredText(), text);
 }
 
 TEST_F(QueryTypingTest, KeysForCorrectingTextEditTheQueryAfterASearch) {
@@ -225,6 +225,12 @@ TEST_F(QueryTypingTest, KeysForCorrectingTextEditTheQueryAfterASearch) {
     }
   }
   RunCommand("All Records");
+  search("View Document", "All Records");
+  RunCommand("Clear Query");
+  select();
+  TypeCharacters("pears");
+  EXPECT_EQ(Dlg_Text(QueryBox(), kSelf), "pears");
+  PressAndReleaseKey(VK_ESCAPE);
   EXPECT_EQ(GetStoredText(), text);
 
   // If only some records are shown, Ctrl+A selects them, for example to copy them.

@@ -177,6 +177,10 @@ void OnOtherInfobaseShown(ZWND view, bool isTypingQuery) {
     SetTarget(data->document, isTypingQuery ? Target::kQueryBoxWithoutQuery : Target::kTextUntilAnnotated);
 }
 
+void OnQueryCleared(ZWND view, bool wasTypingQuery) {
+  if (wasTypingQuery) OnOtherInfobaseShown(view, true);
+}
+
 void OnTextAnnotated(ZWND document) {
   if (GetTarget(document) == Target::kTextUntilAnnotated) SetTarget(document, Target::kQueryBox);
 }
