@@ -39,11 +39,12 @@ bool IsSameText(const Token& a, const Token& b) {
 }
 
 // Returns how well two tokens correspond to each other, or 0 if they don't. `isPlain` is true if the old
-// token has no fields and no link. If words are deleted, the blank that remains should be a plain one.
+// token has no fields and no link. If words are deleted, the blank that remains should be a plain one. If
+// words have changed places, as in "EUR 12.50" and "12.50 EUR", the one in a field should stay there.
 int GetScore(const Token& oldToken, const Token& newToken, bool isPlain) {
   if (oldToken.isWord != newToken.isWord) return 0;
   if (!oldToken.isWord) return oldToken.text == newToken.text ? 2 + isPlain : 0;
-  if (IsSameText(oldToken, newToken)) return 40;
+  if (IsSameText(oldToken, newToken)) return isPlain ? 40 : 45;
   if (oldToken.HasDigit() != newToken.HasDigit()) return 12;
   return oldToken.HasDigit() ? 36 : 24;
 }
@@ -60,7 +61,7 @@ std::vector<const Token*> FindCorrespondingTokens(const std::vector<Token>& oldT
   const size_t columns = newTokens.size() + 1;
   std::vector<Sums> sums((oldTokens.size() + 1) * columns);  // for the texts from these two tokens on
   for (size_t i = oldTokens.size(); i-- > 0;) {
-    const bool isPlain = !oldTokens[i].isWord && countLabels(oldTokens[i].from) == 0;
+    const bool isPlain = countLabels(oldTokens[i].from) == 0;
     for (size_t j = newTokens.size(); j-- > 0;) {
       Sums* const here = &sums[i * columns + j];
       if (const int score = GetScore(oldTokens[i], newTokens[j], isPlain))
@@ -78,7 +79,16 @@ std::vector<const Token*> FindCorrespondingTokens(const std::vector<Token>& oldT
       const Sums& next = here[columns + 1];
       return next.pair > 0 && next.pair == next.best;
     };
-    if (here->best == here->pair && (newTokens[j].isWord || !isAdded || isNextReplaced()))
+    // If the added word comes from a field after the blank, as in "June 1" and "1 June", the old blank is the
+    // one before it.
+    const auto isNextMoved = [&] {
+      return j + 1 < newTokens.size() && newTokens[j + 1].isWord &&
+             std::any_of(oldTokens.begin() + static_cast<ptrdiff_t>(i), oldTokens.end(),
+                         [&](const Token& token) {
+                           return IsSameText(token, newTokens[j + 1]) && countLabels(token.from) > 0;
+                         });
+    };
+    if (here->best == here->pair && (newTokens[j].isWord || !isAdded || isNextReplaced() || isNextMoved()))
       found[j++] = &oldTokens[i++];
     else if (isAdded)
       ++j;
@@ -110,8 +120,16 @@ std::vector<size_t> AlignWithOldText(std::string_view oldText, std::string_view 
     // Text after a replaced word belongs to the new word. Between two words that stay, it belongs to the one
     // with fewer fields and links.
     const bool followsSameText = j > 0 && found[j - 1] && IsSameText(*found[j - 1], newTokens[j - 1]);
+    // A word that has changed its place, as in "June 1" and "1 June", stays in the same field if possible.
+    const auto moved = std::ranges::find_if(oldTokens, [&](const Token& token) {
+      return token.isWord && newTokens[j].isWord && IsSameText(token, newTokens[j]);
+    });
+    const auto isLikeMovedWord = [&](size_t index) {
+      return moved != oldTokens.end() && countLabels(index) == countLabels(moved->from);
+    };
     if (next != found.end() &&
-        (sources.empty() || (followsSameText && countLabels((*next)->from) <= countLabels(source))))
+        (sources.empty() || (isLikeMovedWord((*next)->from) && !isLikeMovedWord(source)) ||
+         (followsSameText && countLabels((*next)->from) <= countLabels(source) && !isLikeMovedWord(source))))
       source = (*next)->from;
     sources.insert(sources.end(), text.size(), source);
   }
