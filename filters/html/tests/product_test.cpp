@@ -2,7 +2,6 @@
 #include <gmock/gmock.h>
 
 #include <random>
-#include <regex>
 
 #include "filters/filter_framework_interface.h"
 #include "filters/html/option_pages.h"
@@ -175,8 +174,17 @@ TEST_F(Product, PageImportedAgainKeepsLinksFromOtherPages) {
   // Returns the text without the names of the two anchors.
   const auto exportText = [&] {
     EXPECT_EQ(Tav_CommitA(infobase, nullptr, nullptr), 0);
-    const std::regex other("<BP:[^>]*>|\\r\\n|Veryx*");
-    return std::regex_replace(Export("book"), other, "");
+    const std::string exported = Export("book");
+    std::string text;
+    for (std::string_view rest = exported; !rest.empty();) {
+      const size_t skipped = rest.starts_with("<BP:")   ? rest.find('>') + 1
+                             : rest.starts_with("\r\n") ? 2
+                             : rest.starts_with("Very") ? rest.find_first_not_of('x', 4)
+                                                        : 0;
+      if (skipped == 0) text += rest.front();
+      rest.remove_prefix(std::min(std::max<size_t>(skipped, 1), rest.size()));
+    }
+    return text;
   };
   // X is the ID of a.html, and Y the ID of b.html.
   const std::string links = "<RD><JD:\"#X\"><JL:Jump,\"Y#~1b7dc185\">1<EL><JL:Jump,\"Y#~31727830\">2<EL>",
