@@ -42,17 +42,23 @@ std::string FindName(const std::string& folder, const std::string& step) {
 std::string GetPathFromUrl(std::string_view address) {
   constexpr std::string_view kLocalHost = "localhost";
   if (address.starts_with(kLocalHost)) address.remove_prefix(kLocalHost.size());
-  std::string path(address.starts_with('/') ? address : "");
-  for (size_t at = 0; (at = path.find('%', at)) != std::string::npos; ++at) {
-    const char* const digits = &path[at] + 1;
-    uint8_t byte = 0;
-    if (at + 2 < path.size() && std::from_chars(digits, digits + 2, byte, 16).ptr == digits + 2)
-      path.replace(at, 3, 1, static_cast<char>(byte));
-  }
-  return path;
+  return address.starts_with('/') ? DecodePercents(address) : "";
 }
 
 }  // namespace
+
+std::string DecodePercents(std::string_view text) {
+  std::string decoded;
+  for (size_t i = 0; i < text.size(); ++i) {
+    uint8_t byte = 0;
+    const char* digits = text.data() + i + 1;
+    const bool isEscape = text[i] == '%' && i + 2 < text.size() &&
+                          std::from_chars(digits, digits + 2, byte, 16).ptr == digits + 2 && byte != 0;
+    decoded += isEscape ? static_cast<char>(byte) : text[i];
+    if (isEscape) i += 2;
+  }
+  return decoded;
+}
 
 std::string FindForeignPath(const std::string& folder, std::string_view foreignPath) {
   constexpr std::string_view kFileUrl = "file://";

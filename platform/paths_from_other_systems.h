@@ -13,6 +13,10 @@ namespace platform {
 // the URL of a file on this computer ("file:///..."). Windows drives and servers are not supported.
 std::string FindForeignPath(const std::string& folder, std::string_view foreignPath);
 
+// Decodes the percent-encoded characters in a URL, such as "%20" for a blank. Keeps any "%" that isn't
+// followed by two hexadecimal digits, and also "%00", because no path can contain a zero byte.
+std::string DecodePercents(std::string_view text);
+
 // Returns whether an existing file is hidden or in a hidden folder, unless the document is in the same hidden
 // folder. Links are followed. Hidden files may contain keys and passwords. If a document could refer to such
 // a file, importing the document would copy them. Files managed by git-annex are not considered hidden.

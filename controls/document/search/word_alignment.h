@@ -13,7 +13,8 @@ namespace document {
 // has.
 //
 // Words that are in both texts correspond to each other. Each of the other new words corresponds to one old
-// word, and numbers preferably to numbers. Additional new text avoids the fields and links next to it.
+// word, and numbers preferably to numbers. A word that has changed its place, as in "June 1" and "1 June",
+// stays in the same field if possible. Additional new text avoids the fields and links next to it.
 std::vector<size_t> AlignWithOldText(std::string_view oldText, std::string_view newText,
                                      const std::function<size_t(size_t index)>& countLabels);
 

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cctype>
-#include <charconv>
 #include <filesystem>
 #include <utility>
 
@@ -22,19 +21,6 @@ constexpr size_t kMaxName = 127, kMaxFileName = 60;
 std::u32string Decode(std::string_view text) {
   constexpr uint32_t kWindows1252 = 1252;
   return platform::Decode(text, platform::IsUtf8(text) ? platform::kUtf8 : kWindows1252);
-}
-
-std::string DecodePercents(std::string_view text) {
-  std::string decoded;
-  for (size_t i = 0; i < text.size(); ++i) {
-    uint8_t byte = 0;
-    const char* digits = text.data() + i + 1;
-    const bool isEscape = text[i] == '%' && i + 2 < text.size() &&
-                          std::from_chars(digits, digits + 2, byte, 16).ptr == digits + 2 && byte != 0;
-    decoded += isEscape ? static_cast<char>(byte) : text[i];
-    if (isEscape) i += 2;
-  }
-  return decoded;
 }
 
 std::string EncodePercents(std::string_view path) {
@@ -105,7 +91,7 @@ void ForEachPath(const FileAddress& file, TryPath tryPath) {
        end = file.path.rfind('#', end - 1)) {
     const std::string path = file.path.substr(0, end);
     const std::string bookmark = file.path.substr(std::min(end + 1, file.path.size()));
-    const std::string decoded = DecodePercents(path);
+    const std::string decoded = platform::DecodePercents(path);
     if (!file.isUrl && tryPath(path, bookmark)) return;
     if ((file.isUrl || decoded != path) && tryPath(decoded, bookmark)) return;
   }
@@ -219,8 +205,8 @@ std::optional<std::string> SourceLinkRedirector::FindDestination(std::string_vie
   if (IsWebAddress(address)) {
     const size_t end = std::min(address.find('#'), address.size());
     if (Target* const target = FindTarget(std::string(address.substr(0, end))))
-      destination =
-          FindDestination(*target, DecodePercents(address.substr(std::min(end + 1, address.size()))));
+      destination = FindDestination(
+          *target, platform::DecodePercents(address.substr(std::min(end + 1, address.size()))));
     return destination;
   }
   const std::optional<FileAddress> file = GetFileAddress(address);
@@ -231,7 +217,7 @@ std::optional<std::string> SourceLinkRedirector::FindDestination(std::string_vie
     const bool isComplete = file->hasDrive || path.starts_with('/');
     Target* const target =
         FindTarget(isComplete ? GetKey(path) : fs::path(folder + GetKey(path)).lexically_normal().string());
-    if (target) destination = FindDestination(*target, DecodePercents(bookmark));
+    if (target) destination = FindDestination(*target, platform::DecodePercents(bookmark));
     return target != nullptr;
   });
   return destination;
@@ -260,7 +246,7 @@ std::optional<std::string> SourceLinkRedirector::RedirectToFile(std::string_view
     const size_t end = std::min(file->path.find('#'), file->path.size());
     const std::string path = file->path.substr(0, end);
     const auto relative =
-        MakeRelative(fs::path(file->isUrl ? DecodePercents(path) : path).lexically_normal());
+        MakeRelative(fs::path(file->isUrl ? platform::DecodePercents(path) : path).lexically_normal());
     if (!relative) return std::nullopt;
     return *relative + file->path.substr(end);
   }

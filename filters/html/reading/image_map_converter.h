@@ -21,8 +21,8 @@ class ImageMapConverter {
   ImageMapConverter(std::string_view page, Anchors& anchors) : page_(page), anchors_(anchors) {}
 
   // Returns the AREA tags for the first map with this name, one per line. `mapReference` is the value of a
-  // USEMAP attribute. The map can be anywhere on the page. Returns nullopt if there is no such map,
-  // or if the page has already used it for pictures of too many sizes.
+  // USEMAP attribute. The map can be anywhere on the page. Returns nullopt if there is no such map, or if the
+  // page has already used it for pictures of too many sizes.
   //
   // If the page specifies a size for the picture, the areas refer to this size. Otherwise, `size` is empty,
   // and the areas refer to the picture's own size.

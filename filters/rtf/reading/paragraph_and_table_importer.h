@@ -37,7 +37,7 @@ class ParagraphAndTableImporter {
   const Style* levelStyle_ = nullptr;  // the heading style that is the level of the current record
   // Whether the current record has a level with another name and format than the heading's paragraph style.
   bool hasOtherLevel_ = false;
-  bool followsTable_ = false;          // Text after a table begins a new paragraph automatically.
+  bool followsTable_ = false;  // Text after a table begins a new paragraph automatically.
 
  private:
   void SendTable(const Table& table);

@@ -238,7 +238,7 @@ class TextConverterBase {
   // it. The formats of the style are then sent as direct formatting.
   bool isStyleDirect_ = false, isCharacterStyleDirect_ = false;
   bool hasOtherLevel_ = false;  // whether the paragraph has the level of another style than its own
-  uint32_t setFormats_ = 0;  // mask of the paragraph formats that have been sent for the open paragraph
+  uint32_t setFormats_ = 0;     // mask of the paragraph formats that have been sent for the open paragraph
   const Style* characterStyle_ = nullptr;
   bool isInsertionOpen_ = false, isDeletionOpen_ = false;
   std::optional<uint32_t> linkEnd_;  // where the open link ends; empty if no link is open

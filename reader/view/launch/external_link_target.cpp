@@ -3,7 +3,6 @@
 #include <unistd.h>
 
 #include <algorithm>
-#include <charconv>
 #include <filesystem>
 #include <fstream>
 
@@ -77,17 +76,7 @@ std::string PathOfFileAddress(std::string_view address) {
     if (common::ToAsciiLower(address).starts_with(host)) address.remove_prefix(host.size() - 1);
   }
   if (address.size() > 2 && address[0] == '/' && address[2] == ':') address.remove_prefix(1);
-
-  std::string path;
-  for (size_t i = 0; i < address.size(); ++i) {
-    uint8_t byte = 0;
-    const char* digits = address.data() + i + 1;
-    const bool isEscape = address[i] == '%' && i + 2 < address.size() &&
-                          std::from_chars(digits, digits + 2, byte, 16).ptr == digits + 2 && byte != 0;
-    path += isEscape ? static_cast<char>(byte) : address[i];
-    if (isEscape) i += 2;
-  }
-  return path;
+  return platform::DecodePercents(address);
 }
 
 // Returns the copy of a missing file that is in one of the infobase's folders, or an empty string if there is
