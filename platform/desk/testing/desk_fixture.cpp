@@ -21,12 +21,13 @@ extern "C" DESK_EXPORT const char* __lsan_default_suppressions() {
 namespace desk::test {
 namespace {
 
-// Selects the platform without a display, and removes the settings for the user's screen. This happens before
-// any test can start Qt, even if the test doesn't use `DeskTest`.
+// Selects the platform without a display, and hides the user's printers and the settings for the screen. This
+// happens before any test can start Qt, even if the test doesn't use `DeskTest`.
 [[maybe_unused]] const bool kIsOffscreen = [] {
   for (const char* variable : {"QT_QPA_PLATFORMTHEME", "QT_SCALE_FACTOR", "QT_SCREEN_SCALE_FACTORS",
                                "QT_FONT_DPI", "QT_USE_PHYSICAL_DPI"})
     unsetenv(variable);
+  setenv("CUPS_SERVER", "/nonexistent", 1);
   return setenv("QT_QPA_PLATFORM", "offscreen:configfile=" TEST_SCREEN, 1) == 0;
 }();
 
