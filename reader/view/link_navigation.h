@@ -92,6 +92,9 @@ int32_t Popup_GetType(ZWND popup);  // 0 if the window isn't a popup
 // These functions return false if a popup remains open, for example because the user has canceled.
 bool Popup_Close(ZWND popup);
 bool Popup_CloseAll();
+// Closes the popups of the view from which the user has switched to `activeView`. Otherwise, they would
+// appear above the wrong text. If a popup remains open, switches back to its view.
+void Popup_CloseInOtherViews(ZWND activeView);
 // Makes the text in the view's popups editable or read-only, according to the view's `editing` state.
 void Popup_UpdateReadOnlyState(ZWND view);
 // Closes all of the view's popups without saving, because its infobase is about to be closed.

@@ -96,6 +96,9 @@ bool TavView_FollowLink(ZWND view, const tagDOCUMENTLINKCLICK& click) {
 
 void TavView_OpenHitPopup(ZWND view, const tagDOCUMENTLINKCLICK& click, bool forward) {
   if (RestoreScope::IsActive() || !click.link || !TavView_GetAutoOpenPopups(view)) return;
+  // A query can run in several infobases at once. A popup from another infobase would look as if it belonged
+  // to the text that the user sees.
+  if (view != TavView_GetHwnd()) return;
   // This function is called without a click, when the user moves to a hit. It may therefore open popups, but
   // must not follow other types of links.
   if (!OpensPopup(common::FindLinkType(GetTypeName(*click.link)))) return;

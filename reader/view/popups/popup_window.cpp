@@ -243,6 +243,12 @@ bool Popup_CloseAll() {
   return Popups().empty() || Popup_Close(Popups().front()->window);
 }
 
+void Popup_CloseInOtherViews(ZWND activeView) {
+  if (Popups().empty() || Popups().back()->view == activeView || TavView_GetHwnd() != activeView) return;
+  Mdi_Activate(Popups().back()->view);  // shows the text of the popup if the user is asked whether to save it
+  if (Popup_CloseAll()) Mdi_Activate(activeView);
+}
+
 void Popup_UpdateReadOnlyState(ZWND view) {
   const tagTAVVIEW* const record = TavView_GetViewData(view);
   for (const Popup& popup : Popups()) {

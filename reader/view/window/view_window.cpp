@@ -29,7 +29,7 @@ using namespace desk;
 
 constexpr uint32_t kViewIcon = 2;
 constexpr int32_t kReferenceMargin = 10;
-constexpr uint32_t kCheckQueryMessage = WM_USER + 1;
+constexpr uint32_t kCheckQueryMessage = WM_USER + 1, kClosePopupsMessage = WM_USER + 2;
 
 tagTAVVIEW* g_pActiveTavView = nullptr;
 ZWND focusedView = nullptr;
@@ -144,6 +144,7 @@ void OnActivate(tagTAVVIEW* view, bool active) {
     // Check the query later, because this may cause an error message, which must not appear before the view
     // is completely activated.
     if (view->lastQuery && view->lastQuery->isUnchecked) Wnd_Post(view->window, kCheckQueryMessage);
+    if (Popup_GetHwnd()) Wnd_Post(view->window, kClosePopupsMessage);
   } else if (g_pActiveTavView == view) {
     g_pActiveTavView = nullptr;
     Frame_ResetToolBarControls(nullptr);
@@ -255,6 +256,9 @@ std::optional<intptr_t> OnMessage(tagTAVVIEW* view, uint32_t message, uintptr_t 
       break;
     case kCheckQueryMessage:
       if (!TavView_CheckLastQuery(view)) uikit::Brevio_ErrorMessageBox(view->window);
+      break;
+    case kClosePopupsMessage:
+      Popup_CloseInOtherViews(view->window);
       break;
     case FM_QUERYENDSESSION:
       return TavView_CanClose(view->window, true);

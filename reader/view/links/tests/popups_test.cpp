@@ -160,6 +160,29 @@ TEST_F(Popups, AreSavedInTheirOwnLinkEvenIfTheCaretHasMoved) {
   EXPECT_EQ(GetShownText(GetPopupDocument()), "the second");
 }
 
+TEST_F(Popups, AreNeverShownAboveAnotherView) {
+  for (const std::string name : {"a", "b"}) Book(name + ".tav").AddLinks({PopupWith("note in " + name)});
+  Start("a.tav");
+  const ZWND first = View(), second = TavView_Open("b.tav");
+  for (const ZWND view : {first, second}) {
+    TavView_SetAutoOpenPopups(view, true);
+    EXPECT_TRUE(TavView_RunQuery(view, "note", kAdvancedQuery));
+    EXPECT_EQ(TavView_GetHwnd(), second);
+    EXPECT_EQ(Popup_GetHwnd() != nullptr, view == second);
+  }
+  EXPECT_EQ(GetShownText(GetPopupDocument()), "note in b");
+
+  ClickAt(GetPopupDocument(), 0, 0);
+  TypeCharacters("my ");
+  for (const bool isSaved : {false, true}) {
+    ExpectMessageBox(isSaved ? "Yes" : "Cancel");
+    PressAndReleaseKey(VK_F6, kCtrlModifier);
+    ProcessPendingEvents();
+    EXPECT_EQ(TavView_GetHwnd(), isSaved ? first : second);
+    EXPECT_EQ(Popup_GetHwnd() == nullptr, isSaved);
+  }
+}
+
 TEST_F(Popups, SavesANoteAlthoughAnotherUserHasChangedTheRecord) {
   { Book("a.tav").AddLinks({PopupWith("first"), PopupWith("second")}, TXR_NOTE); }
   Start("a.tav");
