@@ -118,6 +118,31 @@ TEST_F(CopiedFolder, UsesBookInSameFolder) {
   }
 }
 
+// On a new computer, the user's home folder often has a different name.
+TEST_F(CopiedFolder, FindsBookThatWasMovedWithItsNotes) {
+  const std::pair<fs::path, fs::path> cases[] = {{"books/law.tav", "notes.sdw"},
+                                                 {"law.tav", "my/notes/law.sdw"},
+                                                 {"my/books/law.tav", "my/notes/law.sdw"}};
+  for (const auto& [book, notes] : cases) {
+    SCOPED_TRACE(book);
+    for (const char* home : {"old", "new"}) fs::remove_all(home);
+    for (const fs::path& file : {book, notes}) fs::create_directories(("old" / file).parent_path());
+    tagSRVTAV* master = CreateSaved("old" / book);
+    Write(master, {}, "text");
+    Commit(master);
+    const tagTAVCREATEOPTIONSA options = CreateOptions(TAVCREATE_SHADOW);
+    Srv_CloseInfobase(CreateSaved("old" / notes, &options, master));
+    Srv_CloseInfobase(master);
+    fs::rename("old", "new");
+
+    tagSRVTAV* tav = Open("new" / notes);
+    ASSERT_EQ(result, 0) << error;
+    EXPECT_THAT(GetTexts(tav), ElementsAre("text"));
+    EXPECT_THAT(FindMaster(tav), HasSubstr(("new" / book).string()));
+    Srv_CloseInfobase(tav);
+  }
+}
+
 // The user must be asked for the pass phrase of the book in the same folder, even while the book in the other
 // folder is open.
 TEST_F(CopiedFolder, AsksForPassPhraseOfBookInSameFolder) {

@@ -36,6 +36,27 @@ bool IsMissing(const char* path) {
          std::filesystem::file_type::not_found;
 }
 
+// Reports whether the file has the same file ID as the shadow. A shadow has the file ID of its master.
+bool HasSameFileId(CPageFileView& shadow, const std::string& path) {
+  const auto identity = shadow.ReadFileIdentity(path);
+  return identity && identity->file == shadow.GetIdentity().file;
+}
+
+// Finds a master that was moved together with its shadow, for example to a computer on which the home folder
+// has a different name. If the shadow is now in "/home/new/notes" and the old path of the master was
+// "/home/old/books/law.tav", the result is "/home/new/books/law.tav".
+std::optional<std::string> FindMovedMaster(CPageFileView& shadow, const std::string& oldPath) {
+  std::filesystem::path folder = shadow.GetPath();
+  while ((folder = folder.parent_path()).has_relative_path()) {
+    for (size_t end = oldPath.rfind('/'); end != 0 && end != oldPath.npos;
+         end = oldPath.rfind('/', end - 1)) {
+      std::string path = folder.string() + oldPath.substr(end);
+      if (HasSameFileId(shadow, path)) return path;
+    }
+  }
+  return {};
+}
+
 }  // namespace
 
 std::unique_ptr<storage::CMemTransaction> CInfobase::CreateScratchTransaction() {
@@ -150,8 +171,8 @@ std::string CInfobase::FindMaster(const storage::ShadowInfo& info) const {
       !view.GetFile().IsSameFile(original) && view.ReadFileIdentity(original) == view.GetIdentity();
   if (!isCopy && access(info.masterPath.c_str(), F_OK) == 0) return info.masterPath;
   const std::string copiedMaster = replaceFileName(view.GetPath(), info.masterPath);
-  const auto found = view.ReadFileIdentity(copiedMaster);
-  return found && found->file == view.GetIdentity().file ? copiedMaster : info.masterPath;
+  if (HasSameFileId(view, copiedMaster)) return copiedMaster;
+  return isCopy ? info.masterPath : FindMovedMaster(view, info.masterPath).value_or(info.masterPath);
 }
 
 std::string CInfobase::GetMasterPath() {
