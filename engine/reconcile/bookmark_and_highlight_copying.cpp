@@ -165,6 +165,28 @@ struct MarkedText {
     return visible;
   }
 
+  // Returns `rest` without the counters in item numbers.
+  std::vector<uint8_t> GetRestWithoutCounters() const {
+    RecordTextRewriter copy;
+    size_t at = 0;  // number of characters that have been written
+    ForEachToken(rest, [&](uint32_t token, uintptr_t a, uintptr_t b) {
+      if (copy.SetFormatFromToken(token, a, b)) return;
+      std::string text = GetCharacters(token, a, b);
+      const size_t count = text.size();
+      if (count == 0) return copy.Write(token, a, b);
+      if (token == TXR_TEXT) {
+        const Line& line = std::ranges::upper_bound(lines, at, {}, &Line::begin)[-1];
+        const size_t numberLength = std::min(std::max(line.wordsBegin, at) - at, count);
+        text.replace(0, numberLength, HideCounters(std::string_view(text).substr(0, numberLength)));
+        copy.WriteWithFormats(token, reinterpret_cast<uintptr_t>(text.data()), text.size());
+      } else {
+        copy.WriteWithFormats(token, a, b);
+      }
+      at += count;
+    });
+    return copy.FinishText();
+  }
+
   std::string characters;
   std::vector<Line> lines{Line{0}};
   std::vector<Mark> marks;
@@ -393,9 +415,14 @@ std::optional<std::vector<uint8_t>> CopyReaderMarks(common::Bytes shadowText, co
 
 std::optional<std::vector<uint8_t>> AddReaderMarks(common::Bytes shadowText, common::Bytes masterText) {
   constexpr MarkKinds kKinds = MarkKinds::kAll;
-  const MarkedText shadow(shadowText, kKinds), master(masterText, kKinds);
-  const bool isSame = master.rest == shadow.rest && master.pictures == shadow.pictures;
-  if (!isSame || !Subtract(master.GetVisibleMarks(), shadow.GetVisibleMarks()).empty()) return {};
+  MarkedText shadow(shadowText, kKinds);
+  const MarkedText master(masterText, kKinds);
+  if (master.GetRestWithoutCounters() != shadow.GetRestWithoutCounters() ||
+      master.pictures != shadow.pictures)
+    return {};
+  const PositionMap position(shadow, master);
+  for (Mark& mark : shadow.marks) mark.position = position(mark);
+  if (!Subtract(master.GetVisibleMarks(), shadow.GetVisibleMarks()).empty()) return {};
   MarkedText combined = master;
   for (const Mark& mark : Subtract(shadow.marks, master.marks)) combined.marks.push_back(mark);
   for (const STAVID& group : Subtract(shadow.groups, master.groups)) combined.groups.push_back(group);

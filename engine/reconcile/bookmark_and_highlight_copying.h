@@ -32,8 +32,9 @@ std::optional<std::vector<uint8_t>> ReplaceMasterMarks(common::Bytes shadowText,
 std::optional<std::vector<uint8_t>> CopyReaderMarks(common::Bytes shadowText, common::Bytes oldMasterText,
                                                     common::Bytes newMasterText);
 
-// Adds the reader's marks to the master's text if the two texts are otherwise equal. Returns nothing if they
-// aren't, or if the master's text contains notes or highlights that the reader's text doesn't have.
+// Adds the reader's marks to the master's text if the two texts are otherwise equal. List items may have
+// different numbers. Returns nothing if the texts aren't equal, or if the master's text contains notes or
+// highlights that the reader's text doesn't have.
 std::optional<std::vector<uint8_t>> AddReaderMarks(common::Bytes shadowText, common::Bytes masterText);
 
 }  // namespace engine

@@ -116,6 +116,25 @@ TEST(MasterMarks, CopiesReaderMarksToNewText) {
   }
 }
 
+TEST(MasterMarks, AddsReaderMarksToTextWithOtherItemNumbers) {
+  const struct {
+    std::string own, now, expected;
+  } cases[] = {
+      {"#1^*te*x2t", "#3text", "#31^*te*x2t"},
+      {"ix.>*te*xt/^a.x>2more", "x.>text/a.xi>+more+", ""},  // the reader has removed the format
+      {"ix.>*te*xt/^a.x>+2mo*re+", "x.>text/a.xi>+more+", "x.>*te*xt/^a.xi>+2mo*re+"},
+      {"*ix.>text*", "*x.>text*", "*x.>text*"},
+      {"ix.>*text*", "x.>texts", ""},
+      {"ix *text*", "x text", ""},
+      {"ix.>text", "x.>^text", ""},
+  };
+  for (const auto& [own, now, expected] : cases) {
+    SCOPED_TRACE(own + " and " + now);
+    const auto result = AddReaderMarks(Write(own), Write(now));
+    EXPECT_EQ(result, expected.empty() ? std::nullopt : std::optional(Write(expected)));
+  }
+}
+
 // Flat files contain more information about fonts than other sources. They also have the format of a table at
 // its beginning instead of its end.
 TEST(MasterMarks, IgnoresDifferencesBetweenKindsOfSources) {

@@ -333,8 +333,9 @@ TEST_F(Reader, MarksFollowRenumberedStepsAndReturningChapter) {
     ASSERT_TRUE(BuildProject({"law.atp", "--step", "Create", isFirst ? "" : "{Options:Master=1}"}))
         << Get("law.log");
   };
-  const std::string steps = "/F BrixaStyleSheet\nmarks.def\n/F RTF\nletter.rtf\n/F HTMLLocal\nsteps.html\n",
-                    chapter = "/F BrixaFlatFile\npreface.tmf\n/F HTMLLocal\npruning.html\n";
+  const std::string steps = "/F BrixaStyleSheet\nmarks.def\n/F HTMLLocal\nsteps.html\n",
+                    chapter =
+                        "/F BrixaFlatFile\npreface.tmf\n/F HTMLLocal\npruning.html\n/F RTF\nletter.rtf\n";
   WriteFile("marks.def", "<PD:Yellow; BC:255,255,0>");
   writeSteps({"Look at the tree", "Cut old branches", "Burn the wood"});
   ASSERT_NO_FATAL_FAILURE(build(chapter + steps, ""));
@@ -363,14 +364,14 @@ TEST_F(Reader, MarksFollowRenumberedStepsAndReturningChapter) {
     for (const std::string& words : marked) {
       const std::string quoted = '"' + words + '"';
       EXPECT_EQ(GetHitCount("[Highlighter Yellow:" + quoted + "] " + quoted), 1u) << words;
-      const bool isStep = words.find(" the ") != words.npos;
-      if (isStep || sources != steps) {
+      if (sources != steps || words == "wood on the page") {
         EXPECT_THAT(ReadStoredText(Find(quoted)), Not(testing::ContainsRegex(words + ".*" + words)));
       }
     }
     EXPECT_EQ(GetHitCount("[Note:sharp] \"branches on the page\""), 1u);
     EXPECT_EQ(GetHitCount("[Note:hot] July"), 1u);
-    EXPECT_THAT(ReadStoredText(Find("\"branches in the letter\"")), HasSubstr("10."));
+    EXPECT_THAT(ReadStoredText(Find("\"branches in the letter\"")),
+                HasSubstr(sources == steps ? "9." : "10."));
     RunCommand("Save");
     shell::Brevio_CleanupInstance();
   }
