@@ -183,6 +183,22 @@ TEST_F(Rights, ReadOnlyInfobaseCannotBeChanged) {
   }
 }
 
+// Reconciling would fail, so the user must not be asked about it.
+TEST_F(Rights, ReadOnlyShadowOpensWithoutReconciling) {
+  Start("book.tav");
+  const tagTAVCREATEOPTIONSA options{.size = sizeof options, .flags = TAVCREATE_SHADOW, .master = Infobase()};
+  ASSERT_TRUE(TavView_Create("notes.sdw", options, false, false)) << uikit::Brevio_GetError();
+  RunCommand("Close");
+  SetCaret(kPlain, 0);
+  TypeCharacters("new ");
+  RunCommand("Save");
+  RunCommand("Close");
+  chmod("notes.sdw", 0444);
+  const PermissionEnforcer enforcer;
+  ASSERT_TRUE(TavView_Open("notes.sdw")) << uikit::Brevio_GetError();
+  EXPECT_THAT(Wnd_GetText(View()), HasSubstr("not reconciled"));
+}
+
 TEST_F(Rights, CommandsInPopupChangeOnlyItsText) {
   Start("book.tav");
   const Link popup(

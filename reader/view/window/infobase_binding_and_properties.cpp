@@ -171,8 +171,8 @@ bool AskAboutMaster(tagTAV* infobase, uint32_t question) {
 // Reconciles a shadow whose master has changed, normally after asking the user. The master's property
 // "RECONCILE" can specify the kind of reconciliation, where 0 means none, and its options. If this property
 // exists, the user is asked only if the master may be an old copy. A shadow that can't be reconciled because
-// it is read-only or in use is opened as it is. Does nothing if another window already shows the shadow,
-// because the user has answered the question there.
+// it is read-only or in use is opened as it is, without asking the user. Does nothing if another window
+// already shows the shadow, because the user has answered the question there.
 bool ReconcileIfNeeded(tagTAVVIEW* view) {
   tagTAV* infobase = view->infobase.get();
   const int32_t need = Tav_IsReconcileNeeded(infobase);
@@ -185,6 +185,7 @@ bool ReconcileIfNeeded(tagTAVVIEW* view) {
     if (kind == 0 || (isOlder && !AskAboutMaster(infobase, msg::kMasterIsOlder))) return true;
     return TavView_Reconcile(view, kind, bytes.ReadU32()) || Tav_IsReconcileNeeded(infobase);
   }
+  if (!TavView_IsWriteable(view->window)) return true;
   if (AskAboutMaster(infobase, isOlder ? msg::kMasterIsOlder : msg::kMasterHasChanged))
     Wnd_Post(Frame_GetWindow(), WM_COMMAND, msg::kCmdReconcileShadow);
   return true;
