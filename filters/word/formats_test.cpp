@@ -355,7 +355,7 @@ TEST_F(FormatsTest, ConvertsRowsOfNestedTablesToLines) {
 
 TEST_F(FormatsTest, KeepsEmptyLineAfterTable) {
   EXPECT_THAT(Of({{u"a\a", "", MakeInTableModifier(kWord97)}, MakeRowEnd(kWord97, {0, 100}), {u"\rb\r"}}),
-              testing::EndsWith("'a' END_TABLE RECORD_NEW 'b'"));
+              testing::EndsWith("'a' END_TABLE ' ' RECORD_NEW 'b'"));
 }
 
 TEST_F(FormatsTest, IgnoresCellsWithoutWidth) {

@@ -117,6 +117,7 @@ bool TextConverter97::EndNestedCell() {
 // Ends the last row of a table. No code is necessary to end a paragraph here, because the text after a table
 // always begins a new one.
 void TextConverter97::EndLastRow() {
+  tableEnd_ = position_ + 1;
   if (!StartsNewRecord()) return out_.CountParagraph();
   Break();
 }
@@ -159,7 +160,12 @@ void TextConverter97::Break() {
   const bool isEmptyPageNext = isBreakNext && text_[position_] == kPageBreak && EndsPage(position_);
   if ((next == kPageBreak || next == kColumnBreak) && !isEmptyPageNext) HideTextBefore(position_ + 2);
   if ((isBreakNext && !isEmptyPageNext) || IsPageBreakNext()) SendPageBreak();
-  if (FindNextParagraph() < range_.end) return EndRecord();
+  if (FindNextParagraph() < range_.end) {
+    // An empty paragraph between a table and the end of its record isn't displayed. So a blank line needs a
+    // character.
+    if (position_ == tableEnd_ && !hasText_) Write(u" ");
+    return EndRecord();
+  }
   CloseParagraph();
 }
 
