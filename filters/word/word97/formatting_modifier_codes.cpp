@@ -324,7 +324,7 @@ bool ParsedDocument97::ModifyCharacters(uint16_t code, std::string_view operand,
       chp->Set(Chp::kFont, &Chp::ftc, in.ReadU16());
       break;
     case sprmCShd:
-      chp->Set(Chp::kShading, &Chp::shading, ConvertShade(in.ReadU16(), generation));
+      chp->Set(Chp::kShading, &Chp::shading, ConvertShade(in.ReadU16()));
       break;
     case sprmCShdLater:
       if (const auto shade = TakeLaterShade(in)) chp->Set(Chp::kShading, &Chp::shading, *shade);
@@ -384,7 +384,7 @@ bool ParsedDocument97::ModifyParagraph(uint16_t code, std::string_view operand, 
       pap->SetBorder(code - sprmPBrcTop10, ConvertBrc10(in.ReadU16()));
       break;
     case sprmPShd:
-      pap->Set(Pap::kShading, &Pap::shading, ConvertShade(in.ReadU16(), generation));
+      pap->Set(Pap::kShading, &Pap::shading, ConvertShade(in.ReadU16()));
       break;
     case sprmPShdLater:
       if (const auto shade = TakeLaterShade(in)) pap->Set(Pap::kShading, &Pap::shading, *shade);
