@@ -218,6 +218,14 @@ TEST_P(TextTest, PrefersHeadersOfOddPages) {
             "HEADER(-, 3) 'Odd' END_HEADER FOOTER(-, 3) 'Even' END_FOOTER 'a'");
 }
 
+TEST_P(TextTest, PageNumberKeepsPositionOfItsFrame) {
+  if (version_ != kWord97) return;
+  ShowCodes({TF_PARAFORMAT});
+  const Spans number = {{{u"\0\r", 2}, "", MakeModifier(0x8418, -8)}, {u"\r"}};
+  EXPECT_THAT(Codes({.text = {{u"a\r"}}, .headers = {{}, {}, {}, number}}),
+              HasSubstr("PARAFORMAT({alignment=2}) GENERATE(-, 1)"));
+}
+
 TEST_P(TextTest, PrefersHeadersWithTextToLogosOnTitlePage) {
   if (version_ != kWord97) return;
   const Spans logo = {{u"\x01\r\r"}};

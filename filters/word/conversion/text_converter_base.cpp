@@ -218,6 +218,9 @@ bool TextConverterBase::SharesBox(uint32_t position) const {
 void TextConverterBase::SendParagraphFormat() {
   Pap pap = paragraph_.pap;
   if (isStyleDirect_) pap.mask |= paragraph_.style->pap.mask;
+  // Word puts the page number into a frame of its own, whose position becomes the alignment of the text.
+  if (context_.isInHeader && pap.frameAlignment && !pap.jc)
+    pap.Set(Pap::kAlignment, &Pap::jc, pap.frameAlignment);
   const bool sharesBoxAbove = SharesBox(paragraphBegin_ - 1), sharesBoxBelow = SharesBox(paragraph_.end);
   if (sharesBoxAbove || sharesBoxBelow) pap.mask |= Pap::kBox;
   const tagTAVBORDER between = ConvertBorder(pap.borderBetween);

@@ -65,6 +65,7 @@ enum Code : uint16_t {
   sprmPChgTabs = 0xC615,
   sprmPFInTable = 0x2416,
   sprmPFTtp = 0x2417,
+  sprmPDxaAbs = 0x8418,
   sprmPFInnerTableCell = 0x244B,
   sprmPFInnerTtp = 0x244C,
   sprmPBrcTop10 = 0x461C,
@@ -413,6 +414,12 @@ bool ParsedDocument97::ModifyParagraph(uint16_t code, std::string_view operand, 
     case sprmPDcs:
       pap->isDropCap = in.ReadU16() & 7;
       break;
+    case sprmPDxaAbs: {
+      constexpr int32_t kCentered = -4, kRight = -8, kOutside = -16;
+      const int32_t position = in.ReadI16();
+      pap->frameAlignment = position == kCentered ? 1 : position == kRight || position == kOutside ? 2 : 0;
+      break;
+    }
     case sprmPFContextualSpacing:
       pap->omitsSpaceWithinStyle = in.ReadU8();
       break;
