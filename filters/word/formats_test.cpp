@@ -496,6 +496,15 @@ TEST_F(FormatsTest, SupportsAllScriptsInListNumbers) {
                         "CHARFORMAT({}) 'A'"));
 }
 
+TEST_F(FormatsTest, ShowsOrdinaryBulletsInSymbolFonts) {
+  const std::string list = PackWords({1}) + PackLongs({7, 0, 0, 0, 0, 0, 1 << 16}) +
+                           ListLevel(23, u"\u2022", 0, MakeModifier(0x4A4F, 1));
+  ShowCodes({TF_CHARFORMAT});
+  EXPECT_THAT(Codes({.text = {{u"a\r", "", MakeModifier(0x460B, 1)}},
+                     .tables = {{73, list}, {74, PackLongs({1, 7, 0, 0, 0})}}}),
+              HasSubstr("charSet=1}) '\\x95 '"));
+}
+
 TEST_F(FormatsTest, ListIndentsOverrideStyleWithoutThatList) {
   const std::string list = PackWords({1}) + PackLongs({7, 0, 0, 0, 0, 0, 1 << 16}) +
                            ListLevel(23, u"-", 0, "", MakeModifier(0x840F, 1440));
