@@ -254,6 +254,14 @@ TEST_P(TextTest, TextBoxesDoNotSplitWords) {
               HasSubstr("'az' END_PARA 'one' COLBRK 'b'"));
 }
 
+TEST_P(TextTest, WhiteTextInColoredTextBoxRemainsVisible) {
+  if (version_ != kWord97) return;
+  ShowCodes({TF_CHARFORMAT});
+  EXPECT_THAT(Codes({.text = {{u"a\x08\r"}},
+                     .textBoxes = {{{u"white", MakeModifier(0x2A42, 8)}, {u"\r\r"}}, {{u"\r"}}}}),
+              HasSubstr("CHARFORMAT({color=0x1000000}) 'white'"));
+}
+
 TEST_P(TextTest, ImportsTextBoxesInHeaders) {
   if (version_ == kWord2) return;
   const std::string mode = version_ == kWord97 ? "(-, 3)" : "";
