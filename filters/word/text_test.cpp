@@ -212,10 +212,13 @@ TEST_P(TextTest, OmitsBlankHeaders) {
   EXPECT_EQ(Codes(document), "HEADER" + mode + " FOOTER" + mode + " '1'");
 }
 
-TEST_P(TextTest, PrefersHeadersOfOddPages) {
+TEST_P(TextTest, IgnoresHeadersThatAreNotShown) {
   if (version_ != kWord97) return;  // older documents contain only the headers that Word shows
-  EXPECT_EQ(Codes({.text = {{u"a\r"}}, .headers = {{{u"Old\r\r"}}, {{u"Odd\r\r"}}, {{u"Even\r\r"}}, {}}}),
-            "HEADER(-, 3) 'Odd' END_HEADER FOOTER(-, 3) 'Even' END_FOOTER 'a'");
+  DocumentBuilder document{.text = {{u"a\r"}},
+                           .headers = {{{u"Even\r\r"}}, {}, {}, {}, {{u"First\r\r"}}, {{u"Foot\r\r"}}}};
+  EXPECT_EQ(Codes(document), "'a'");
+  document.section = MakeModifier(0x300A, 1);
+  EXPECT_EQ(Codes(document), "HEADER(-, 3) 'First' END_HEADER FOOTER(-, 3) 'Foot' END_FOOTER 'a'");
 }
 
 TEST_P(TextTest, PageNumberKeepsPositionOfItsFrame) {

@@ -87,6 +87,7 @@ enum Code : uint16_t {
   sprmPHugePapxLater = 0x6646,
 
   sprmSBkc = 0x3009,
+  sprmSFTitlePage = 0x300A,
 
   sprmTJc = 0x5400,
   sprmTDxaLeft = 0x9601,
@@ -255,14 +256,23 @@ void ParsedDocument97::ApplyToCharacters(std::string_view modifiers, Chp* chp) c
   });
 }
 
-bool ParsedDocument97::StartsPage(size_t sectionIndex) const {
+uint8_t ParsedDocument97::GetSectionProperty(size_t sectionIndex, uint16_t property,
+                                             uint8_t defaultValue) const {
   LittleEndianReader in(
       SliceAvailable(main_, LittleEndianReader(sections.GetEntry(sectionIndex)).Skip(2).ReadU32()));
-  uint8_t type = kFirstSectionTypeOnNewPage;
+  uint8_t value = defaultValue;
   ForEachModifier(in.ReadBytes(in.ReadU16()), [&](uint16_t code, std::string_view operand) {
-    if (code == sprmSBkc) type = LittleEndianReader(operand).ReadU8();
+    if (code == property) value = LittleEndianReader(operand).ReadU8();
   });
-  return type >= kFirstSectionTypeOnNewPage;
+  return value;
+}
+
+bool ParsedDocument97::StartsPage(size_t sectionIndex) const {
+  return GetSectionProperty(sectionIndex, sprmSBkc, kFirstSectionTypeOnNewPage) >= kFirstSectionTypeOnNewPage;
+}
+
+bool ParsedDocument97::HasTitlePage(size_t sectionIndex) const {
+  return GetSectionProperty(sectionIndex, sprmSFTitlePage, 0);
 }
 
 void ParsedDocument97::ApplyToParagraph(std::string_view modifiers, Paragraph* paragraph, Tap* row) const {
