@@ -75,6 +75,18 @@ char32_t MathSignToUnicode(uint8_t character) {
   }
 }
 
+// The characters of the font "Zapf Dingbats", which Word calls "Monotype Sorts", are in the same order in
+// Unicode. Some of them already existed elsewhere.
+char32_t DingbatToUnicode(uint8_t character) {
+  constexpr Run kElsewhere[] = {{0x20, U" "},   {0x25, U"☎"}, {0x2A, U"☛☞"},
+                                {0x48, U"★"},   {0x6C, U"●"}, {0x6E, U"■"},
+                                {0x73, U"▲▼◆"}, {0x77, U"◗"}, {0xA8, U"♣♦♥♠①②③④⑤⑥⑦⑧⑨⑩"},
+                                {0xD5, U"→↔↕"}};
+  if (const char32_t code = FindCode(kElsewhere, character)) return code;
+  if (character > 0x20 && character < 0x7F) return U'✁' + character - 0x21;
+  return character > 0xA0 && character < 0xFF ? U'❡' + character - 0xA1 : 0;
+}
+
 }  // namespace
 
 char32_t SymbolToUnicode(uint8_t character) {
@@ -96,6 +108,7 @@ SignToUnicode FindSymbolConverter(std::string_view face) {
   if (EqualNoCase(face, "MT Extra")) return MathSignToUnicode;
   if (EqualNoCase(face, "Wingdings 2")) return WingdingToUnicode<1>;
   if (EqualNoCase(face, "Wingdings 3")) return WingdingToUnicode<2>;
+  if (EqualNoCase(face, "Monotype Sorts") || ToLower(face).ends_with("dingbats")) return DingbatToUnicode;
   return ToLower(face).starts_with("wingdings") ? WingdingToUnicode<0> : nullptr;
 }
 

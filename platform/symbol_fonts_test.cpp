@@ -14,6 +14,8 @@ TEST(SymbolFaceTest, FontsHaveTheirOwnSymbols) {
   EXPECT_EQ(convert("Wingdings 2", 0x99), U'○');
   EXPECT_EQ(convert("Wingdings 3", 'u'), U'▶');
   EXPECT_EQ(convert("Wingdings 3", 0xFC), U'•');
+  EXPECT_EQ(convert("Monotype Sorts", '3'), U'✓');
+  EXPECT_EQ(convert("ITC Zapf Dingbats", 0xD8), U'➘');
   EXPECT_FALSE(FindSymbolConverter("Arial"));
 }
 

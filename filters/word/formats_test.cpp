@@ -37,6 +37,7 @@ TEST_F(FormatsTest, CharacterModifiersBecomeFormats) {
       {kWord97, MakeModifier(0x4A4D, 50) + MakeModifier(0x4A4F, 1),
        "font='Symbol' family=1 charSet=3 size=300"},
       {kWord97, MakeModifier(0x2A42, 9) + MakeModifier(0x2A0C, 7), "color=0x800000 backColor=0xFFFF"},
+      {kWord97, MakeModifier(0x2A0C, 7) + MakeModifier(0x4866, 8 << 10 | 6), "backColor=0xFFFF"},
       {kWord97, MakeModifier(0x2A42, 8) + MakeModifier(0x0858, 1), "color=0x1000000"},
       {kWord97, MakeModifier(0x2A42, 17) + MakeModifier(0x4866, 8 << 10 | 6),
        "color=0x1000000 backColor=0x7F7FFF"},
@@ -87,7 +88,8 @@ TEST_F(FormatsTest, ParagraphModifiersBecomeFormats) {
       {kWord97, MakeModifier(0xC650, PackLongs({0x123456}) + PackBytes({4, 1, 2, 0})),
        "bottomBorder={space=40 width=10 color=0x123456}"},
       {kWord97, MakeModifier(0x442D, 0) + MakeModifier(0x840F, -200),
-       "leftIndent=-200 shade={pattern=1 color=0xFFFFFF}"},
+       "leftIndent=-200 shade={pattern=1 color=0x1000000}"},
+      {kWord97, MakeModifier(0x442D, -1), "shade={pattern=1 color=0x1000000}"},
       {kWord97, MakeModifier(0x6646, 0), "alignment=1"},
       {kWord6, PackBytes({47, 0, 0, 17}) + PackWords({-200}), "shade={pattern=1 color=0x1000000}"},
       {kWord6, PackBytes({20}) + PackWords({-480, 0}), "lineHeight=480"},
@@ -355,7 +357,7 @@ TEST_F(FormatsTest, ConvertsRowsOfNestedTablesToLines) {
 
 TEST_F(FormatsTest, KeepsEmptyLineAfterTable) {
   EXPECT_THAT(Of({{u"a\a", "", MakeInTableModifier(kWord97)}, MakeRowEnd(kWord97, {0, 100}), {u"\rb\r"}}),
-              testing::EndsWith("'a' END_TABLE RECORD_NEW 'b'"));
+              testing::EndsWith("'a' END_TABLE ' ' RECORD_NEW 'b'"));
 }
 
 TEST_F(FormatsTest, IgnoresCellsWithoutWidth) {
@@ -492,6 +494,15 @@ TEST_F(FormatsTest, SupportsAllScriptsInListNumbers) {
                      .tables = {{73, list}, {74, PackLongs({1, 7, 0, 0, 0})}}}),
               HasSubstr("CHARFORMAT({bold=255 font='Times New Roman' family=1 charSet=204}) '\\xC3\\xEB. 1 ' "
                         "CHARFORMAT({}) 'A'"));
+}
+
+TEST_F(FormatsTest, ShowsOrdinaryBulletsInSymbolFonts) {
+  const std::string list = PackWords({1}) + PackLongs({7, 0, 0, 0, 0, 0, 1 << 16}) +
+                           ListLevel(23, u"\u2022", 0, MakeModifier(0x4A4F, 1));
+  ShowCodes({TF_CHARFORMAT});
+  EXPECT_THAT(Codes({.text = {{u"a\r", "", MakeModifier(0x460B, 1)}},
+                     .tables = {{73, list}, {74, PackLongs({1, 7, 0, 0, 0})}}}),
+              HasSubstr("charSet=1}) '\\x95 '"));
 }
 
 TEST_F(FormatsTest, ListIndentsOverrideStyleWithoutThatList) {

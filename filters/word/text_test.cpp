@@ -212,10 +212,21 @@ TEST_P(TextTest, OmitsBlankHeaders) {
   EXPECT_EQ(Codes(document), "HEADER" + mode + " FOOTER" + mode + " '1'");
 }
 
-TEST_P(TextTest, PrefersHeadersOfOddPages) {
+TEST_P(TextTest, IgnoresHeadersThatAreNotShown) {
   if (version_ != kWord97) return;  // older documents contain only the headers that Word shows
-  EXPECT_EQ(Codes({.text = {{u"a\r"}}, .headers = {{{u"Old\r\r"}}, {{u"Odd\r\r"}}, {{u"Even\r\r"}}, {}}}),
-            "HEADER(-, 3) 'Odd' END_HEADER FOOTER(-, 3) 'Even' END_FOOTER 'a'");
+  DocumentBuilder document{.text = {{u"a\r"}},
+                           .headers = {{{u"Even\r\r"}}, {}, {}, {}, {{u"First\r\r"}}, {{u"Foot\r\r"}}}};
+  EXPECT_EQ(Codes(document), "'a'");
+  document.section = MakeModifier(0x300A, 1);
+  EXPECT_EQ(Codes(document), "HEADER(-, 3) 'First' END_HEADER FOOTER(-, 3) 'Foot' END_FOOTER 'a'");
+}
+
+TEST_P(TextTest, PageNumberKeepsPositionOfItsFrame) {
+  if (version_ != kWord97) return;
+  ShowCodes({TF_PARAFORMAT});
+  const Spans number = {{{u"\0\r", 2}, "", MakeModifier(0x8418, -8)}, {u"\r"}};
+  EXPECT_THAT(Codes({.text = {{u"a\r"}}, .headers = {{}, {}, {}, number}}),
+              HasSubstr("PARAFORMAT({alignment=2}) GENERATE(-, 1)"));
 }
 
 TEST_P(TextTest, PrefersHeadersWithTextToLogosOnTitlePage) {
@@ -244,6 +255,14 @@ TEST_P(TextTest, TextBoxesDoNotSplitWords) {
                      .text = {{u"a\x08z\ab\a", "", cell}, MakeRowEnd(version_, {0, 100, 200})},
                      .textBoxes = {{{u"one\r\r"}}, {{u"\r"}}}}),
               HasSubstr("'az' END_PARA 'one' COLBRK 'b'"));
+}
+
+TEST_P(TextTest, WhiteTextInColoredTextBoxRemainsVisible) {
+  if (version_ != kWord97) return;
+  ShowCodes({TF_CHARFORMAT});
+  EXPECT_THAT(Codes({.text = {{u"a\x08\r"}},
+                     .textBoxes = {{{u"white", MakeModifier(0x2A42, 8)}, {u"\r\r"}}, {{u"\r"}}}}),
+              HasSubstr("CHARFORMAT({color=0x1000000}) 'white'"));
 }
 
 TEST_P(TextTest, ImportsTextBoxesInHeaders) {

@@ -56,6 +56,7 @@ HeadingLevelWriter::HeadingLevelWriter(const FilterErrorLogger& host, tagTAV* in
     : host_(host),
       infobase_(infobase),
       options_(options),
+      isFirstImport_(!options.ownsNormalLevel && !options.keepsLook),
       normalName_(GetNormalName(infobase)),
       normal_(normalName_, nullptr) {
   std::vector<std::string> names;
@@ -76,6 +77,9 @@ int32_t HeadingLevelWriter::Add(const char* name) {
 int32_t HeadingLevelWriter::DefineLevel(const char* name, const tagFLTCHARPARADEF& block) {
   hasNewDefinitions_ = true;
   if (!IsEmpty(name) && name == sourceNormalName_) name = normalName_.c_str();
+  // A Word document only sets the format of the normal level if there is none yet. In a new infobase, the
+  // normal level has the default format, which the first imported document replaces.
+  if (!name && isFirstImport_) name = normalName_.c_str();
   // Flat files and web pages use the name "Normal Level" for the normal level, which may have a different
   // name in this infobase.
   if (name && platform::EqualNoCase(name, "Normal Level") && !FindPendingLevel(name) && !Find(name))

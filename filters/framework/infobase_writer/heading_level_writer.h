@@ -106,6 +106,8 @@ class HeadingLevelWriter {
   const FilterErrorLogger& host_;
   tagTAV* infobase_;
   Options options_;
+  // Whether a document is imported into a new infobase, whose normal level still has the default format
+  const bool isFirstImport_;
   std::string normalName_, sourceNormalName_;
   Definition normal_;
   bool needsNormalLevel_ = true;

@@ -237,6 +237,17 @@ TEST_F(WriterTest, KeepsFormatOfExistingLevels) {
   EXPECT_EQ(size("DEFINE_LEVEL_STYLE('X', {mode=1 char={size=200}}) RECORD_NEW('X') 'b'"), "size=200");
 }
 
+TEST_F(WriterTest, OnlyFirstImportChangesNormalLevel) {
+  const auto import = [&](const std::string& format, const char* options) {
+    ImportCodes("DEFINE_LEVEL_STYLE(-, {mode=3 char={" + format + "}}) RECORD_NEW 'a'", options,
+                [](void*, uint32_t, uintptr_t, uintptr_t) { return 1; });
+    const std::string all = ExportCodes();
+    return all.substr(all.find("size=", all.find("DEFINE_LEVEL_STYLE(")), 8);
+  };
+  EXPECT_EQ(import("size=300", ""), "size=300");
+  EXPECT_EQ(import("size=400", "{Options:KeepLevels=1}"), "size=300");
+}
+
 // Tests imports while another user has the same infobase open.
 class SharedInfobaseTest : public WriterTest {
  protected:

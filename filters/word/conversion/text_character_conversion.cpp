@@ -95,7 +95,16 @@ void TextConverterBase::WriteNumberText(std::u16string_view text, const Chp& for
   // Only the style determines whether the number is in capitals. Capitals at the beginning of the paragraph
   // itself don't affect it.
   run_.Switch(Chp::kCaps, paragraph_.style->chp.Is(Chp::kCaps));
-  SendCharacterFormat(run_);
+  // LibreOffice can store bullets as ordinary characters, although their font has the character set for
+  // symbols.
+  const auto isOrdinary = [](char16_t character) { return character > 0xFF && character >> 8 != 0xF0; };
+  std::optional<Font> font;
+  if (run_.ftc < document_.fonts.size() && document_.fonts[run_.ftc].charSet == Font::kSymbols &&
+      std::ranges::any_of(text, isOrdinary)) {
+    font = document_.fonts[run_.ftc];
+    font->charSet = 0;
+  }
+  SendCharacterFormat(run_, font ? &*font : nullptr);
   Write(text);
   run_ = run;
 }

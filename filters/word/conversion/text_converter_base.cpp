@@ -218,6 +218,9 @@ bool TextConverterBase::SharesBox(uint32_t position) const {
 void TextConverterBase::SendParagraphFormat() {
   Pap pap = paragraph_.pap;
   if (isStyleDirect_) pap.mask |= paragraph_.style->pap.mask;
+  // Word puts the page number into a frame of its own, whose position becomes the alignment of the text.
+  if (context_.isInHeader && pap.frameAlignment && !pap.jc)
+    pap.Set(Pap::kAlignment, &Pap::jc, pap.frameAlignment);
   const bool sharesBoxAbove = SharesBox(paragraphBegin_ - 1), sharesBoxBelow = SharesBox(paragraph_.end);
   if (sharesBoxAbove || sharesBoxBelow) pap.mask |= Pap::kBox;
   const tagTAVBORDER between = ConvertBorder(pap.borderBetween);
@@ -331,6 +334,11 @@ void TextConverterBase::SendCharacterFormat(const Chp& chp, const Font* font) {
   Chp shown = chp;
   if (isStyleDirect_) shown.mask |= paragraph_.style->chp.mask;
   if (characterStyle_ && isCharacterStyleDirect_) shown.mask |= characterStyle_->chp.mask;
+  // White text in a colored text box would be invisible, because only the text of the box is imported.
+  constexpr uint32_t kWhite = 0xFFFFFF, kNone = TAVCOLOR_SPECIAL;
+  const bool isShaded = shown.highlight != kNone || shown.shading != kNone || paragraph_.pap.shading != kNone;
+  if (context_.isInTextBox && shown.color == kWhite && !isShaded && !table_ && !context_.isInTable)
+    shown.Set(Chp::kColor, &Chp::color, TAVCOLOR_SPECIAL);
   if (document_.GetForeignCharacterSet(shown)) shown.mask |= Chp::kFont;
   flt::CFltChar format = ConvertChp(shown, document_.fonts, document_.generation);
   if (shown.iss) format.fontSize -= format.fontSize % kPoint;
@@ -435,6 +443,7 @@ void TextConverterBase::SendAnchoredObjects(uint32_t position) {
 void TextConverterBase::SendInOwnParagraphs(Range range) {
   StoryContext context = context_;
   context.isInTable |= table_ != nullptr;
+  context.isInTextBox = true;
   const std::unique_ptr<TextConverterBase> story =
       document_.HasText(range) ? MakeNestedStory(range, std::move(context)) : nullptr;
   if (story) RunInOwnParagraphs([&] { story->SendStoryToWriter(); });

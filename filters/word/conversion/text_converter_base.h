@@ -45,6 +45,7 @@ struct StoryContext {
   bool isInNote = false, isInHeader = false;
   // Whether the surrounding story is in a table. If so, tables in this story become paragraphs.
   bool isInTable = false;
+  bool isInTextBox = false;
   std::string noteMark;
 };
 

@@ -114,7 +114,7 @@ void Document::DefineShadings(std::string_view operand, Tap* row) const {
   row->shadings.clear();
   for (LittleEndianReader in(operand); in.GetRemainingBytes().size() >= 2;) {
     const uint16_t shd = in.ReadU16();
-    row->shadings.push_back(shd ? std::optional(ConvertShade(shd, generation)) : std::nullopt);
+    row->shadings.push_back(shd ? std::optional(ConvertShade(shd)) : std::nullopt);
   }
 }
 

@@ -182,6 +182,7 @@ struct Pap {
   bool startsPage = false;  // whether a page break precedes the paragraph
   bool omitsSpaceWithinStyle = false;  // no space between paragraphs of the same style
   bool isDropCap = false;              // contains only the large first letter of the next paragraph
+  int32_t frameAlignment = 0;          // alignment of the frame that contains the paragraph, as in `jc`
   bool isInTable = false, isRowEnd = false;
   // Whether the paragraph ends a cell or row of a table that is inside another table's cell.
   bool isNestedCellEnd = false, isNestedRowEnd = false;

@@ -95,9 +95,10 @@ uint32_t MixColors(uint32_t fore, uint32_t back, uint32_t pattern) {
   return color;
 }
 
-uint32_t ConvertShade(uint16_t shd, Generation generation) {
+uint32_t ConvertShade(uint16_t shd) {
+  constexpr uint16_t kNoShading = 0xFFFF;
   const uint32_t pattern = shd >> 10;
-  if (pattern == 0 && !(shd >> 5 & 31) && generation == Generation::kOld) return TAVCOLOR_SPECIAL;
+  if (shd == kNoShading || (pattern == 0 && !(shd >> 5 & 31))) return TAVCOLOR_SPECIAL;
   return MixColors(ConvertColor(shd & 31), ConvertColor(shd >> 5 & 31), pattern);
 }
 
@@ -137,8 +138,10 @@ flt::CFltChar ConvertChp(const Chp& chp, std::span<const Font> fonts, Generation
   const bool isRelief = chp.Is(Chp::kEmbossed) || chp.Is(Chp::kEngraved);
   if (chp.mask & Chp::kColor)
     format.setFgColorRaw(isRelief && chp.color == kWhite ? uint32_t{TAVCOLOR_SPECIAL} : chp.color);
-  if (chp.mask & Chp::kHighlight) format.setBgColorRaw(chp.highlight);
-  if (chp.mask & Chp::kShading) format.setBgColorRaw(chp.shading);
+  // Word draws highlighting over the shading.
+  const bool isHighlighted = chp.mask & Chp::kHighlight && chp.highlight != TAVCOLOR_SPECIAL;
+  if (chp.mask & (Chp::kHighlight | Chp::kShading))
+    format.setBgColorRaw(isHighlighted ? chp.highlight : chp.shading);
   if (chp.mask & (Chp::kPosition | Chp::kScript)) format.setOffset(GetOffset(chp, generation));
   return format;
 }

@@ -25,7 +25,8 @@ uint32_t ConvertColor(uint32_t ico);
 // Returns the color that results from mixing two colors with a pattern.
 uint32_t MixColors(uint32_t fore, uint32_t back, uint32_t pattern);
 // Converts a stored shading to a single color. The shading consists of two colors and a pattern, in 16 bits.
-uint32_t ConvertShade(uint16_t shd, Generation generation);
+// Returns TAVCOLOR_SPECIAL if it is transparent.
+uint32_t ConvertShade(uint16_t shd);
 // Converts a border. `withShadow` is for right and bottom borders, which are wider if there is a shadow.
 tagTAVBORDER ConvertBorder(const Border& border, bool withShadow = false);
 

@@ -234,7 +234,7 @@ bool ParsedDocument27::ModifyParagraph(uint8_t code, std::string_view operand, P
       pap->SetBorder(code - sprmPBrcTop10, ConvertBrc10(in.ReadU16()));
       break;
     case sprmPShd:
-      pap->Set(Pap::kShading, &Pap::shading, ConvertShade(in.ReadU16(), generation));
+      pap->Set(Pap::kShading, &Pap::shading, ConvertShade(in.ReadU16()));
       break;
     case sprmPAnld:
       pap->anld = operand;

@@ -65,6 +65,7 @@ enum Code : uint16_t {
   sprmPChgTabs = 0xC615,
   sprmPFInTable = 0x2416,
   sprmPFTtp = 0x2417,
+  sprmPDxaAbs = 0x8418,
   sprmPFInnerTableCell = 0x244B,
   sprmPFInnerTtp = 0x244C,
   sprmPBrcTop10 = 0x461C,
@@ -86,6 +87,7 @@ enum Code : uint16_t {
   sprmPHugePapxLater = 0x6646,
 
   sprmSBkc = 0x3009,
+  sprmSFTitlePage = 0x300A,
 
   sprmTJc = 0x5400,
   sprmTDxaLeft = 0x9601,
@@ -254,14 +256,23 @@ void ParsedDocument97::ApplyToCharacters(std::string_view modifiers, Chp* chp) c
   });
 }
 
-bool ParsedDocument97::StartsPage(size_t sectionIndex) const {
+uint8_t ParsedDocument97::GetSectionProperty(size_t sectionIndex, uint16_t property,
+                                             uint8_t defaultValue) const {
   LittleEndianReader in(
       SliceAvailable(main_, LittleEndianReader(sections.GetEntry(sectionIndex)).Skip(2).ReadU32()));
-  uint8_t type = kFirstSectionTypeOnNewPage;
+  uint8_t value = defaultValue;
   ForEachModifier(in.ReadBytes(in.ReadU16()), [&](uint16_t code, std::string_view operand) {
-    if (code == sprmSBkc) type = LittleEndianReader(operand).ReadU8();
+    if (code == property) value = LittleEndianReader(operand).ReadU8();
   });
-  return type >= kFirstSectionTypeOnNewPage;
+  return value;
+}
+
+bool ParsedDocument97::StartsPage(size_t sectionIndex) const {
+  return GetSectionProperty(sectionIndex, sprmSBkc, kFirstSectionTypeOnNewPage) >= kFirstSectionTypeOnNewPage;
+}
+
+bool ParsedDocument97::HasTitlePage(size_t sectionIndex) const {
+  return GetSectionProperty(sectionIndex, sprmSFTitlePage, 0);
 }
 
 void ParsedDocument97::ApplyToParagraph(std::string_view modifiers, Paragraph* paragraph, Tap* row) const {
@@ -324,7 +335,7 @@ bool ParsedDocument97::ModifyCharacters(uint16_t code, std::string_view operand,
       chp->Set(Chp::kFont, &Chp::ftc, in.ReadU16());
       break;
     case sprmCShd:
-      chp->Set(Chp::kShading, &Chp::shading, ConvertShade(in.ReadU16(), generation));
+      chp->Set(Chp::kShading, &Chp::shading, ConvertShade(in.ReadU16()));
       break;
     case sprmCShdLater:
       if (const auto shade = TakeLaterShade(in)) chp->Set(Chp::kShading, &Chp::shading, *shade);
@@ -384,7 +395,7 @@ bool ParsedDocument97::ModifyParagraph(uint16_t code, std::string_view operand, 
       pap->SetBorder(code - sprmPBrcTop10, ConvertBrc10(in.ReadU16()));
       break;
     case sprmPShd:
-      pap->Set(Pap::kShading, &Pap::shading, ConvertShade(in.ReadU16(), generation));
+      pap->Set(Pap::kShading, &Pap::shading, ConvertShade(in.ReadU16()));
       break;
     case sprmPShdLater:
       if (const auto shade = TakeLaterShade(in)) pap->Set(Pap::kShading, &Pap::shading, *shade);
@@ -413,6 +424,12 @@ bool ParsedDocument97::ModifyParagraph(uint16_t code, std::string_view operand, 
     case sprmPDcs:
       pap->isDropCap = in.ReadU16() & 7;
       break;
+    case sprmPDxaAbs: {
+      constexpr int32_t kCentered = -4, kRight = -8, kOutside = -16;
+      const int32_t position = in.ReadI16();
+      pap->frameAlignment = position == kCentered ? 1 : position == kRight || position == kOutside ? 2 : 0;
+      break;
+    }
     case sprmPFContextualSpacing:
       pap->omitsSpaceWithinStyle = in.ReadU8();
       break;

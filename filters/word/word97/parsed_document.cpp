@@ -52,6 +52,7 @@ ParsedDocument97::ParsedDocument97(ImportedDocumentStream& out) : Document(out, 
   ReadDrawings();
   ReadFonts();
   ReadStyles(setting(kTabWidth));
+  hasEvenPages = setting(0) & 1;
 }
 
 void ParsedDocument97::OpenStorage() {

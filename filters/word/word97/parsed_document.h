@@ -42,15 +42,21 @@ class ParsedDocument97 final : public Document {
   // Returns the shapes that are anchored at this character.
   AnchoredShapes GetShapesAt(uint32_t position) const;
   bool StartsPage(size_t sectionIndex) const override;
+  // Reports whether the first page of the section has a header and footer of its own.
+  bool HasTitlePage(size_t sectionIndex) const;
   std::vector<Range> GetTextBoxesAt(uint32_t position) const override;
   bool HasLogo(Range range) const override;
   // Returns an empty range if the shape has no text.
   Range GetText(const Shape& shape) const;
   std::optional<StoredPicture> GetShapePicture(const Shape& shape) const;
 
+  bool hasEvenPages = false;  // whether even pages have headers and footers of their own
+
  private:
   void OnMissingStyle(uint16_t istd) const override;
 
+  // Returns the value that the section sets with this one-byte modifier.
+  uint8_t GetSectionProperty(size_t sectionIndex, uint16_t property, uint8_t defaultValue) const;
   void OpenStorage();
   // Returns std::nullopt if there is no such stream.
   std::optional<std::string> ReadStream(const char* name) const;

@@ -16,23 +16,28 @@ std::unique_ptr<TableConverterBase> TextConverter97::BeginTable(Row first) {
 }
 
 // In the table of headers, the first stories contain the separators between text and notes. They are followed
-// by six stories for each section. In each section, the headers of odd pages come first, because a document
-// can still contain old headers for even pages and for the first page, which Word no longer shows. An
-// infobase has only one header. It is the first one with text, because a title page often has a section of
-// its own, whose header contains only a logo.
+// by six stories for each section. In each section, the headers of odd pages come first. A document can still
+// contain old headers for even pages and for the first page, which Word no longer shows, so these are left
+// out. An infobase has only one header. It is the first one with text, because a title page often has a
+// section of its own, whose header contains only a logo.
 void TextConverter97::SendHeaders() {
-  constexpr size_t kOrder[] = {1, 0, 4}, kFooterOrder[] = {3, 2, 5};
+  constexpr size_t kOrder[] = {1, 0, 4}, kFooterOrder[] = {3, 2, 5}, kStories = std::size(kIsFooter);
   const auto hasText = [&](size_t index) { return GetHeaderContent(index) == HeaderContent::kText; };
   const auto isFilled = [&](size_t index) {
     return index + 1 < document_.headers.Count() && GetHeaderContent(index) != HeaderContent::kNothing;
   };
+  const auto isShown = [&](size_t section, size_t story) {
+    if (story == 1 || story == 3) return true;
+    if (story < 4) return GetDocument().hasEvenPages;
+    return section < document_.sections.Count() && GetDocument().HasTitlePage(section);
+  };
   for (const bool isFooter : {false, true}) {
     std::vector<size_t> found;  // the header of each section that has one
-    for (size_t section = std::size(kIsFooter); section < document_.headers.Count();
-         section += std::size(kIsFooter)) {
+    for (size_t section = 0; (section + 1) * kStories < document_.headers.Count(); ++section) {
       for (const size_t story : isFooter ? kFooterOrder : kOrder) {
-        if (!isFilled(section + story)) continue;
-        found.push_back(section + story);
+        const size_t index = (section + 1) * kStories + story;
+        if (!isShown(section, story) || !isFilled(index)) continue;
+        found.push_back(index);
         break;
       }
     }
@@ -117,6 +122,7 @@ bool TextConverter97::EndNestedCell() {
 // Ends the last row of a table. No code is necessary to end a paragraph here, because the text after a table
 // always begins a new one.
 void TextConverter97::EndLastRow() {
+  tableEnd_ = position_ + 1;
   if (!StartsNewRecord()) return out_.CountParagraph();
   Break();
 }
@@ -159,7 +165,12 @@ void TextConverter97::Break() {
   const bool isEmptyPageNext = isBreakNext && text_[position_] == kPageBreak && EndsPage(position_);
   if ((next == kPageBreak || next == kColumnBreak) && !isEmptyPageNext) HideTextBefore(position_ + 2);
   if ((isBreakNext && !isEmptyPageNext) || IsPageBreakNext()) SendPageBreak();
-  if (FindNextParagraph() < range_.end) return EndRecord();
+  if (FindNextParagraph() < range_.end) {
+    // An empty paragraph between a table and the end of its record isn't displayed. So a blank line needs a
+    // character.
+    if (position_ == tableEnd_ && !hasText_) Write(u" ");
+    return EndRecord();
+  }
   CloseParagraph();
 }
 

@@ -44,6 +44,7 @@ class TextConverter97 final : public TextConverterBase {
   // The number of tabs to send for empty cells at the start of a row of an inner table. These tabs are sent
   // later, because the first cell with text determines the format of the line.
   uint32_t tabs_ = 0;
+  std::optional<uint32_t> tableEnd_;  // the position after the last table
 };
 
 }  // namespace word::modern

@@ -27,8 +27,8 @@ void InfobaseBench::CreateEmptyInfobase() {
       << Tav_GetErrorA();
 }
 
-std::string InfobaseBench::ImportCodes(std::string_view codes, std::string_view options) {
-  InfobaseWriter writer(Start(options), infobase_, nullptr, nullptr);
+std::string InfobaseBench::ImportCodes(std::string_view codes, std::string_view options, TXRPROC proc) {
+  InfobaseWriter writer(Start(options), infobase_, proc, nullptr);
   flt::CodePrinter relay;
   std::string answers;
   relay.getResult = [&](const flt::Code& code) {

@@ -18,8 +18,9 @@ class InfobaseBench : public flt::FilterFixture {
   // Creates an empty infobase and opens it. `ImportCodes` writes to this infobase.
   void CreateEmptyInfobase();
   // Writes the codes to the open infobase. Returns all results that aren't 0, such as "NOTE=101". If closing
-  // the writer fails, its result follows after an arrow: "=> -901".
-  std::string ImportCodes(std::string_view codes, std::string_view options = {});
+  // the writer fails, its result follows after an arrow: "=> -901". If `proc` isn't null, it gets the
+  // records, as when a user imports a document into an open infobase.
+  std::string ImportCodes(std::string_view codes, std::string_view options = {}, TXRPROC proc = nullptr);
   // Saves the infobase, and returns the codes that the infobase reader creates from it. `writerOptions` are
   // options of the writer that affect what the reader sends, and `options` are those of the reader. `files_`
   // then contains the bytes of each file that the reader has passed on.
