@@ -18,6 +18,10 @@ FromASCII::FromASCII(const flt::FilterStartInfo& start)
     const std::string meant = isOem ? platform::Transliterate(platform::Decode(byte, platform::kOem)) : byte;
     characters_[code] = meant.size() == 1 ? meant[0] : '?';
   }
+  // Most European DOS programs used code page 850, in which this byte is a section sign. In code page 437, it
+  // is only the lower half of a large integral sign.
+  constexpr uint8_t kSectionSign850 = 0xF5;
+  if (isOem) characters_[kSectionSign850] = kSectionSign;
   for (const flt::OptionEntry& entry : flt::FltOptGetEntries(start.options, "Remap Char")) {
     const auto from = static_cast<uint64_t>(flt::ParseLeadingNumber(entry.name)),
                to = static_cast<uint64_t>(flt::ParseLeadingNumber(entry.text));

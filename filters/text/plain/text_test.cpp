@@ -52,6 +52,7 @@ TEST_F(TextTest, ConvertsUtf8UnlessOptionsSpecifyEncoding) {
   EXPECT_EQ(Read<FromASCII>("é\xE9"), "RECORD_NEW '\\xC3\\xA9\\xE9'");
   EXPECT_EQ(Read<FromASCII>("Größe \x96 ü\xC3"), "RECORD_NEW 'Gr\\xF6\\xDFe \\x96 \\xFC\\xC3'");
   EXPECT_EQ(Read<FromASCII>("\x84x\x94", "{Options:ASCII=1;[Remap Char]148=33}"), "RECORD_NEW '\\xE4x!'");
+  EXPECT_EQ(Read<FromASCII>("\x15 1, \xF5 2", "{Options:ASCII=1}"), "RECORD_NEW '\\xA7 1, \\xA7 2'");
   const std::string filling((64 << 10) - 1, 'x');
   EXPECT_EQ(Read<FromASCII>(filling + "€"), "RECORD_NEW '" + filling + "\\x80'");
 }
