@@ -29,7 +29,13 @@ namespace {
 
 constexpr int32_t kUnitsPerInch = 1200;
 constexpr int kColors = 256;
-enum Record : uint8_t { kBitmap = 0x0B, kColorMap = 0x0E, kStart = 0x0F, kEnd = 0x10 };
+enum Record : uint8_t {
+  kBitmap = 0x0B,
+  kColorMap = 0x0E,
+  kStart = 0x0F,
+  kEnd = 0x10,
+  kPositionedBitmap = 0x14
+};
 
 struct Pages {
   // The generator writes to `pages`, so `pages` must be destroyed after it. Therefore, `Drawing` inherits
@@ -140,6 +146,29 @@ class Drawing : private Pages, public librevenge::RVNGSVGDrawingGenerator {
   std::string metafile_;
 };
 
+// Changes the resolution of positioned bitmaps to 1200 pixels per inch. Their position is in 1/1200 inch, but
+// libwpg divides it by their resolution, and would therefore draw them outside the page. Only version 1 has
+// such records.
+void CorrectBitmapPositions(std::string* file) {
+  constexpr uint8_t kLonger = 0xFF, kVersion1 = 1;
+  constexpr uint32_t kLongest = 0x8000, kSizeBeforeResolution = 16;
+  platform::LittleEndianReader prefix(*file), records(*file);
+  records.Skip(prefix.Skip(4).ReadU32());
+  if (prefix.Skip(2).ReadU8() != kVersion1) return;
+  std::string resolution;
+  platform::AppendLittleEndian<uint16_t>(&resolution, {kUnitsPerInch, kUnitsPerInch});
+  while (!records.GetRemainingBytes().empty()) {
+    const uint8_t kind = records.ReadU8();
+    uint32_t size = records.ReadU8();
+    if (size == kLonger) size = records.ReadU16();
+    if (size >= kLongest) size = (size - kLongest) << 16 | records.ReadU16();
+    const size_t position = file->size() - records.GetRemainingBytes().size() + kSizeBeforeResolution;
+    if (kind == kPositionedBitmap && position + resolution.size() <= file->size())
+      file->replace(position, resolution.size(), resolution);
+    records.Skip(size);
+  }
+}
+
 void AppendRecord(std::string* file, Record kind, std::string_view data) {
   constexpr uint8_t kLonger = 0xFF;
   constexpr uint16_t kLongest = 0x8000;
@@ -192,8 +221,10 @@ std::optional<TwipSize> MeasureWpg(std::string_view file) {
 }
 
 std::string ReadWpg(std::string_view file) {
+  std::string corrected(file);
+  CorrectBitmapPositions(&corrected);
   Drawing drawing;
-  return drawing.Read(file) && !drawing.IsSlow() ? drawing.Result() : "";
+  return drawing.Read(corrected) && !drawing.IsSlow() ? drawing.Result() : "";
 }
 
 std::optional<std::string> WriteWpg(const Image& image, TwipSize size) {

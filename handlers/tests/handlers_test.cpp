@@ -221,6 +221,13 @@ TEST_F(Handlers, DrawsWordPerfectGraphics) {
   ASSERT_EQ(Import("Picture", "half.wpg"), "");
   EXPECT_EQ(Size("Picture"), "600x300");
   EXPECT_THAT(Shown("Picture", Load("Picture")), ElementsAre(kGround, kRed, kWhite));
+
+  // A page of 1 x 0.5 inches. A red bitmap of 2 x 2 pixels covers its left half.
+  Store(
+      "\xFFWPC\x10\0\0\0\x01\x16\x01\0\0\0\0\0\x0F\x06\x01\0\xB0\x04\x58\x02"
+      "\x0E\x07\0\0\x01\0\xFF\0\0"
+      "\x14\x18\0\0\0\0\0\0\x58\x02\x58\x02\x02\0\x02\0\x08\0\x4B\0\x4B\0\x82\0\x82\0\x10\0"s);
+  EXPECT_THAT(Shown("Picture", Load("Picture")), ElementsAre(kGround, kRed, kGround));
 }
 
 TEST_F(Handlers, DrawsMetafileInWordPerfectGraphics) {
