@@ -24,17 +24,31 @@ size_t CountMarksAtEnd(const Record& record) {
   return last.GetMarksBetween(last.Length() - 1, last.Length()).size();
 }
 
+// Returns the undo step of the last edit if this edit has deleted text and nothing has moved since.
+// Otherwise, returns null.
+const UndoSteps::Step* FindLastDeletion(Editor& editor) {
+  const UndoSteps& steps = editor.GetUndoSteps();
+  if (!editor.GetView().GetSelection().IsEmpty() || steps.IsEmpty() || !steps.IsPageUnchanged() ||
+      steps.MayNewestStepHaveMoved() || steps.GetNewestStep().kind != UndoKind::kDelete)
+    return nullptr;
+  return &steps.GetNewestStep();
+}
+
 }  // namespace
 
 std::optional<UndoSteps::Step> FindDeletionAtCaret(Editor& editor) {
-  const Selection& selection = editor.GetView().GetSelection();
-  const UndoSteps& steps = editor.GetUndoSteps();
-  if (!selection.IsEmpty() || steps.IsEmpty() || !steps.IsPageUnchanged() || steps.MayNewestStepHaveMoved())
-    return {};
-  const UndoSteps::Step& step = steps.GetNewestStep();
-  const bool isHere = step.kind == UndoKind::kDelete && step.replacement->from == selection.caret &&
-                      step.replacement->to == selection.caret;
-  return isHere ? std::optional(step) : std::nullopt;
+  const UndoSteps::Step* const step = FindLastDeletion(editor);
+  const Position caret = editor.GetView().GetSelection().caret;
+  const bool isHere = step && step->replacement->from == caret && step->replacement->to == caret;
+  return isHere ? std::optional(*step) : std::nullopt;
+}
+
+std::optional<UndoSteps::Step> FindEmptiedCellsAtCaret(Editor& editor) {
+  const UndoSteps::Step* const step = FindLastDeletion(editor);
+  const Position caret = editor.GetView().GetSelection().caret;
+  const bool isHere = step && step->replacement->from != step->replacement->to && step->caret == caret &&
+                      editor.Records().Locate(caret).cell;
+  return isHere ? std::optional(*step) : std::nullopt;
 }
 
 InsertionPoint::InsertionPoint(Editor& editor, bool isInCell, const std::optional<UndoSteps::Step>& deletion)

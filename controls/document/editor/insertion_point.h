@@ -12,6 +12,8 @@ namespace document {
 // Returns the undo step of the last edit if this edit has deleted text at the caret. Returns nothing if the
 // positions may be outdated, because other users or windows have changed the infobase since.
 std::optional<UndoSteps::Step> FindDeletionAtCaret(Editor& editor);
+// The same for an edit that has emptied several table cells, starting with the one that contains the caret.
+std::optional<UndoSteps::Step> FindEmptiedCellsAtCaret(Editor& editor);
 
 class InsertionPoint {
  public:

@@ -847,6 +847,26 @@ TEST_F(ClipboardTest, PastesCellsAsParagraphs) {
   EXPECT_THAT(GetStoredTexts(), ElementsAre("[a;a|b|c|d|eb;c]d|", "e|"));
 }
 
+TEST_F(ClipboardTest, CutCellsReturnToTheirCellsOnlyWhereTheyWereCut) {
+  ShowRecords({"x", "{table}a{c}{note N}b{r}c{c}d{p}e{/table}f"});
+  const Texts before = DescribeStoredRecords();
+  const auto cutSecondColumn = [&] {
+    Document_SetSelection(window_, 1, 6, 1, 2);
+    ASSERT_DONE(Document_Cut(window_));
+    EXPECT_EQ(GetStoredTexts()[1], "[a;;c;]f|");
+  };
+  cutSecondColumn();
+  ASSERT_DONE(Document_Paste(window_, 0, 1));
+  EXPECT_EQ(DescribeStoredRecords(), before);
+  EXPECT_EQ(DescribeCaret(), "1:3");
+  UndoAll();
+  EXPECT_EQ(DescribeStoredRecords(), before);
+  cutSecondColumn();
+  SetCaret(1, 0);
+  ASSERT_DONE(Document_Paste(window_, 0, 1));
+  EXPECT_EQ(GetStoredTexts()[1], "[b|d|e|a;;c;]f|");
+}
+
 TEST_F(ClipboardTest, DamagedDataIsRejectedOrPastedCompletely) {
   ShowRecords(
       {"{para tab=1440:2}{link Jump j}a{/link}{p}{table cols=1440}{cell rows=2}b{c}c{r}d{/table}e", "f"});

@@ -52,6 +52,17 @@ bool PasteBackToHiddenPlaces(Editor& editor, const std::shared_ptr<CutText>& cut
   return true;
 }
 
+// If the text was cut from table cells and the caret is still there, puts it back into these cells and
+// returns true. The text on the clipboard doesn't contain the cells.
+bool PasteBackToCells(Editor& editor, const std::shared_ptr<CutText>& cutText) {
+  const std::optional<UndoSteps::Step> cut = FindEmptiedCellsAtCaret(editor);
+  if (!cut || cut->cutText != cutText) return false;
+  editor.Replace(UndoKind::kPaste, *cut->replacement, cut->caret, cut->headingsBefore);
+  const Position end{cut->caret.record, editor.Records().Locate(cut->caret).CellEnd() - 1};
+  editor.GetView().MoveCaret(end, false);
+  return true;
+}
+
 }  // namespace
 
 CutRecords DocumentWindow::Copy() {
@@ -144,7 +155,9 @@ void DocumentWindow::PasteFromClipboard(uint32_t clipboardFormat, bool embed) {
     } else {
       if (!editor.Infobase()) Fail(ZRCTRL_FAILED, msg::kCannotPasteHere);
       const bool isLastCut = lastCut_.edit == editor.EditCount() && lastCut_.hash == hash;
-      if (!isMoved || !PasteBackToHiddenPlaces(editor, copy.cutText))
+      const bool isBack = isMoved && (PasteBackToHiddenPlaces(editor, copy.cutText) ||
+                                      PasteBackToCells(editor, copy.cutText));
+      if (!isBack)
         PasteFormattedText(editor, *data, WasCopiedFrom(editor.Infobase(), *data),
                            isLastCut ? FragmentSource::kLastCut
                            : isMoved ? FragmentSource::kCut
