@@ -137,6 +137,30 @@ TEST_F(PanesTest, HeadingsAboveTheTextFollowChangesInOtherWindows) {
   EXPECT_THAT(GetPaintedTexts(view.reference), ElementsAre(HasSubstr("Old Roots")));
 }
 
+TEST_F(PanesTest, TheMouseWheelScrollsInactiveWindowsCompletely) {
+  {
+    document::SampleInfobase book("book.tav");
+    book.AddLevel("Part", "");
+    for (const char* name : {"Sun", "Shell"}) book.AddPicture(name, 2400, 2400);
+    std::vector<std::string> records(20, "{picture Sun}");
+    records[0] = "{level Part}{heading}Sky{/heading}";
+    records[10] = "{level Part}{heading}Sea{/heading}";
+    std::fill(records.begin() + 11, records.end(), "{picture Shell}");
+    book.SetRecords(records);
+  }
+  Start("book.tav");
+  RunIdleProcessing();
+  const tagTAVVIEW& view = GetViewData();
+  RunCommand("New Window");
+  RunCommand("Tile Vertical");
+  RunIdleProcessing();
+  TurnWheel(view.document, {50, 50}, -kWheelNotch * 100);
+  RunIdleProcessing();
+  EXPECT_THAT(GetPaintedTexts(view.reference), ElementsAre(HasSubstr("Sea")));
+  EXPECT_EQ(Contents_GetCurrentRecord(view.contents), 1);
+  EXPECT_THAT(GetPaintedLines(view.document), Contains(HasSubstr("#88ccff")));
+}
+
 TEST_F(PanesTest, KeepsLayoutPreferencesAndQueriesAfterARestart) {
   StartOnBook();
   RunTypedQuery("red");

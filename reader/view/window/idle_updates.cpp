@@ -151,4 +151,9 @@ bool TavView_UpdateWhenIdle(tagTAVVIEW* view) {
   return false;
 }
 
+bool TavView_UpdateInactiveWhenIdle(const tagTAVVIEW* view) {
+  FollowText(view, view->tabs[view->activeTab].activeControl);
+  return Document_Idle(view->document, 0) || Reference_Idle(view->reference, 0);
+}
+
 }  // namespace reader

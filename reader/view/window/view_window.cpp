@@ -266,8 +266,8 @@ std::optional<intptr_t> OnMessage(tagTAVVIEW* view, uint32_t message, uintptr_t 
       break;
     case FM_IDLE:
       if (!view->infobase) return false;
-      if (view->window == ViewSite_GetActiveView()) return TavView_UpdateWhenIdle(view);
-      return Reference_Idle(view->reference, 0);  // The active window may have changed a heading.
+      return view->window == ViewSite_GetActiveView() ? TavView_UpdateWhenIdle(view)
+                                                      : TavView_UpdateInactiveWhenIdle(view);
     case FM_GETMENU:
       return reinterpret_cast<intptr_t>(TavView_GetMenu(view->window, ActiveControl(view)));
     default:

@@ -22,6 +22,9 @@ void TavView_InstallEventProcs(tagTAVVIEW* view);
 // Updates the status bar, the heading strip, the table of contents and the ruler according to the position in
 // the text. Returns true if it needs to be called again.
 bool TavView_UpdateWhenIdle(tagTAVVIEW* view);
+// Does the same for a view that isn't active, but leaves the status bar and the ruler alone. The mouse wheel
+// also scrolls inactive views, and the active view may have changed a heading.
+bool TavView_UpdateInactiveWhenIdle(const tagTAVVIEW* view);
 // Returns the record that contains the caret. If this record isn't visible, returns the visible record that
 // is nearest to it.
 uint32_t GetVisibleRecord(const tagTAVVIEW* view);
