@@ -124,6 +124,20 @@ TEST_F(PanesTest, ContentsAndTextFollowEachOther) {
   EXPECT_EQ(Wnd_GetFocus(), Text());
 }
 
+TEST_F(PanesTest, TheMouseWheelScrollsTheContentsWhileTheFocusIsInTheText) {
+  StartOnBook();
+  const ZWND contents = GetViewData().contents;
+  Document_SetSelection(Text(), 5, 0, 5, 0);
+  RunIdleProcessing();
+  TurnWheel(contents, {50, 20}, kWheelNotch);
+  RunIdleProcessing();
+  EXPECT_EQ(Contents_GetCurrentRecord(contents), 0);
+  EXPECT_EQ(Wnd_GetFocus(), Text());
+  Document_SetSelection(Text(), 6, 0, 6, 0);
+  RunIdleProcessing();
+  EXPECT_EQ(Contents_GetCurrentRecord(contents), 1);
+}
+
 TEST_F(PanesTest, HeadingsAboveTheTextFollowChangesInOtherWindows) {
   StartOnBook();
   const tagTAVVIEW& view = GetViewData();

@@ -24,10 +24,11 @@ void TavView_InstallEventProcs(tagTAVVIEW* view);
 bool TavView_UpdateWhenIdle(tagTAVVIEW* view);
 // Does the same for a view that isn't active, but leaves the status bar and the ruler alone. The mouse wheel
 // also scrolls inactive views, and the active view may have changed a heading.
-bool TavView_UpdateInactiveWhenIdle(const tagTAVVIEW* view);
+bool TavView_UpdateInactiveWhenIdle(tagTAVVIEW* view);
 // Returns the record that contains the caret. If this record isn't visible, returns the visible record that
 // is nearest to it.
 uint32_t GetVisibleRecord(const tagTAVVIEW* view);
+std::optional<tagTAVID> GetVisibleRecordID(const tagTAVVIEW* view);
 
 // Shows the progress of an operation on many records if it takes more than a second. Returns false if the
 // user cancels. `state` is a DOCUMENT_WORK_ value.
