@@ -230,6 +230,22 @@ TEST_F(PanesTest, NewWindowsUseTheOptionsThatWereSetLast) {
   }
 }
 
+TEST_F(PanesTest, PaneSizesAreKeptWhenAnotherWindowIsClosed) {
+  StartOnBook();
+  const ZWND older = TavView_Clone(View());
+  const int32_t before = Wnd_GetRect(Text()).left;
+  RunCommand("New Window");
+  Drag(View(), {before - 3, 200}, {before + 87, 200});
+  const int32_t after = Wnd_GetRect(Text()).left;
+  EXPECT_NEAR(after, before + 90, 2);
+  RunCommand("Close");
+  Wnd_Send(older, WM_CLOSE);
+  RunCommand("New Window");
+  EXPECT_EQ(Wnd_GetRect(Text()).left, after);
+  Restart();
+  EXPECT_EQ(Wnd_GetRect(Text()).left, after);
+}
+
 TEST_F(PanesTest, PaneThatWasDraggedShutReappearsInTheNextWindow) {
   StartOnBook();
   const ZRECT text = Wnd_GetRect(Text()), hits = Wnd_GetRect(GetViewData().hitList);

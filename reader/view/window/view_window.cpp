@@ -90,7 +90,7 @@ void OnDestroy(tagTAVVIEW* view) {
   if (tells) ExtMgr_FirePreClose(window, false);
   const WaitCursor wait;
   TavView_RemoveTitlePage(view);
-  if (view->isBuilt) TavView_StoreDefaultTabLayouts(view);
+  if (view->isBuilt) TavView_StoreDefaultActivePanes(view);
   if (g_pActiveTavView == view) Wnd_Send(window, FM_ACTIVATEDOC, false);
   if (focusedView == window) QueryTool_SetFont(std::nullopt);
   view->isBuilt = false;
@@ -167,6 +167,7 @@ void OnButtonDown(tagTAVVIEW* view, ZPOINT point) {
   const ZWND window = view->window;
   if (PaneMgr_Track(view->tabs[view->activeTab].panes.get(), window, point) && Wnd_Exists(window)) {
     TavView_ReSizeControls(view);
+    TavView_StoreDefaultPaneSizes(view);
   }
 }
 

@@ -104,8 +104,11 @@ bool ShowDialogQueryResults(ZWND view, const tagQUERYDLGA& dialog, const std::st
 
 // Creates the tabs according to the default settings. Returns false if a layout is invalid.
 bool TavView_CreateTabs(tagTAVVIEW* view);
-// Stores the layout and the active pane of each tab as defaults for new views.
-void TavView_StoreDefaultTabLayouts(const tagTAVVIEW* view);
+// Stores the sizes of the panes in the active tab as defaults for new views. If a pane has been closed by
+// dragging its border, keeps the previous sizes, so that the pane is visible again in new views.
+void TavView_StoreDefaultPaneSizes(const tagTAVVIEW* view);
+// Stores the active tab and the active pane of each tab as defaults for new views.
+void TavView_StoreDefaultActivePanes(const tagTAVVIEW* view);
 // Places the strip of tabs and the controls of the active tab.
 void TavView_ReSizeControls(tagTAVVIEW* view);
 ZWND GetPaneControl(const tagTAVVIEW::Tab& tab, int32_t pane);
