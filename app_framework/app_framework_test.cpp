@@ -85,6 +85,15 @@ TEST_F(Workbench, SavesDocumentWithExtensionAndOpensItOnlyOnce) {
   EXPECT_EQ(frame.GetViews().size(), 2u);
 }
 
+TEST_F(Workbench, MinimizedDocumentIsNoLongerActive) {
+  NotesWindow frame;
+  DocumentBase* first = frame.NewDocument();
+  frame.NewDocument();
+  frame.GetViews().back()->parentWidget()->showMinimized();
+  ProcessPendingEvents();
+  EXPECT_EQ(frame.GetActiveDocument(), first);
+}
+
 TEST_F(Workbench, ClosesNothingIfOneDocumentCannotBeSaved) {
   std::ofstream("a.note") << "old";
   NotesWindow frame;

@@ -11,6 +11,7 @@
 #include <QToolBar>
 #include <QToolButton>
 #include <cstdio>
+#include <ranges>
 #include <utility>
 
 #include "app_framework/documents/file_reading_and_saving.h"
@@ -78,6 +79,13 @@ class MainWindow::Child : public QMdiSubWindow {
     setWindowIcon(frame->windowIcon());
     setFocusPolicy(Qt::ClickFocus);  // the Tab key must not stop at the window frame
     for (QAction* action : systemMenu()->actions()) action->setShortcuts(QList<QKeySequence>());
+    // When the user minimizes this window, activate the next one. Otherwise, commands would still apply to
+    // this document, although it is no longer visible.
+    connect(this, &QMdiSubWindow::windowStateChanged, frame,
+            [frame](Qt::WindowStates old, Qt::WindowStates now) {
+              if (now & ~old & Qt::WindowMinimized)
+                QMetaObject::invokeMethod(frame, &MainWindow::LeaveMinimizedChild, Qt::QueuedConnection);
+            });
   }
   ~Child() override { delete widget(); }
 
@@ -278,6 +286,14 @@ void MainWindow::ActivateChild(Child* child) {
   if (child->isMinimized()) child->showNormal();
   area_->setActiveSubWindow(child);
   Refresh();
+}
+
+void MainWindow::LeaveMinimizedChild() {
+  const Child* active = GetActiveChild();
+  if (!active || !active->isMinimized()) return;
+  for (QMdiSubWindow* child : area_->subWindowList(QMdiArea::StackingOrder) | std::views::reverse) {
+    if (!child->isMinimized()) return area_->setActiveSubWindow(child);
+  }
 }
 
 void MainWindow::RemoveChild(Child* child) {

@@ -109,6 +109,8 @@ class MainWindow : public QMainWindow {
   // replace it.
   bool ConfirmOverwrite(DocumentBase& document, const std::string& path);
   bool SaveDocumentTo(DocumentBase& document, const std::string& path);
+  // If the active child window is minimized, activates the topmost one that isn't.
+  void LeaveMinimizedChild();
   void RemoveChild(Child* child);
   void ArrangeIcons();
 

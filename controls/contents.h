@@ -28,6 +28,7 @@ enum : uint32_t {
   CONTENTS_EVENT_KEYDOWN = 11,    // uint32_t* key, which the host can change; 1 if Shift is held
   CONTENTS_EVENT_CHAR = 12,       // uint32_t* character, which the host can change
   CONTENTS_EVENT_KEYUP = 13,      // uint32_t* key, 1 if Shift is held
+  CONTENTS_EVENT_WHEEL = 14,      // scrolled with the mouse wheel, which doesn't move the focus here
 };
 
 // `proc` can be null. A new handler is immediately notified of the ranges and positions of both scroll bars.

@@ -65,6 +65,9 @@ intptr_t ContentsWindow::HandleMessage(uint32_t message, uintptr_t wparam, intpt
     case WM_LBUTTONUP:
       if (!View().IsEmpty()) Notify(kClickEvent, GetCurrentRecord(), wparam);
       return 0;
+    case WM_MOUSEWHEEL:
+      if (!(wparam & (MK_CONTROL | MK_SHIFT))) Notify(CONTENTS_EVENT_WHEEL);
+      break;
     case WM_GETTEXTLENGTH:
       return View().IsEmpty() ? 0 : std::ssize(View().Current().value()->marked.text);
     case WM_GETTEXT:

@@ -107,6 +107,9 @@ struct tagTAVVIEW {
   // In this case, letters and digits that are typed there go into the query box. Otherwise, they open
   // branches.
   bool isSearching = false;
+  // The record that the text showed when the user scrolled the table of contents with the mouse wheel. The
+  // table of contents doesn't follow the text again until the text shows another record.
+  std::optional<tagTAVID> recordAtContentsScroll;
   QueryHistory advancedHistory, naturalHistory;
   std::string advancedComponent, naturalComponent;
   struct QueryTemplate {

@@ -23,6 +23,13 @@ class ChildFrame : public QMdiSubWindow {
     setFocusPolicy(Qt::NoFocus);
     // Remove Qt's shortcuts, such as Ctrl+W, so that the program can use these keys for its own commands.
     for (QAction* action : systemMenu()->actions()) action->setShortcuts(QList<QKeySequence>());
+    // When the user minimizes this window, activate the next one. Otherwise, commands and searches would
+    // still apply to this window, although its content is no longer visible.
+    connect(this, &QMdiSubWindow::windowStateChanged, this,
+            [this](Qt::WindowStates old, Qt::WindowStates now) {
+              if (now & ~old & Qt::WindowMinimized)
+                Loop_PostCallback([self = Wnd_FromWidget(this)] { LeaveMinimizedChild(self); });
+            });
   }
 
   ZWND Child() const { return Wnd_Exists(child_) ? child_ : nullptr; }
@@ -92,6 +99,16 @@ class ChildFrame : public QMdiSubWindow {
       if (auto* childFrame = Wnd_GetWidgetAs<ChildFrame>(self); childFrame && !childFrame->Child())
         childFrame->Remove();
     });
+  }
+
+  static void LeaveMinimizedChild(ZWND self) {
+    const auto* childFrame = Wnd_GetWidgetAs<ChildFrame>(self);
+    if (!childFrame || !childFrame->isMinimized()) return;
+    const ZWND frame = Wnd_FromWidget(childFrame->window());
+    if (Mdi_ActiveChild(frame) != childFrame->Child()) return;
+    for (const ZWND other : Mdi_Children(frame)) {
+      if (Mdi_State(other) != WindowState::kMinimized) return Mdi_Activate(other);
+    }
   }
 
   bool IsNormal() const { return !isMaximized() && !isMinimized(); }

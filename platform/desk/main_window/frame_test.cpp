@@ -101,6 +101,23 @@ TEST_F(FrameTest, MaximizesTheNextChildWhenAMaximizedOneIsDestroyed) {
   EXPECT_EQ(Wnd_GetText(frame_), "Reader");
 }
 
+TEST_F(FrameTest, ActivatesTheNextVisibleChildWhenTheActiveOneIsMinimized) {
+  const ZWND a = Child("a"), b = Child("b"), c = Child("c");
+  for (const ZWND child : {c, b, a}) {
+    EXPECT_EQ(Mdi_ActiveChild(frame_), child);
+    Mdi_SetState(child, WindowState::kMinimized);
+    ProcessPendingEvents();
+  }
+  EXPECT_EQ(Mdi_ActiveChild(frame_), a);
+  PressAndReleaseKey('W', kAltModifier);
+  TypeCharacters("2");
+  ProcessPendingEvents();
+  EXPECT_EQ(Mdi_State(b), WindowState::kNormal);
+  Mdi_Activate(c);
+  ProcessPendingEvents();
+  EXPECT_EQ(Mdi_ActiveChild(frame_), c);
+}
+
 TEST_F(FrameTest, RemovesTheFrameOfADestroyedMinimizedChild) {
   const ZWND a = Child("a"), b = Child("b");
   Mdi_SetState(b, WindowState::kMinimized);

@@ -154,7 +154,10 @@ void MainWindow::AddWindowList(QMenu* menu) {
                                       ' ' + title.replace("&", "&&"));
     action->setCheckable(child == activeChild_);
     action->setChecked(child == activeChild_);
-    connect(action, &QAction::triggered, action, [child] { Mdi_Activate(child); });
+    connect(action, &QAction::triggered, action, [child] {
+      if (Mdi_State(child) == WindowState::kMinimized) Mdi_SetState(child, WindowState::kNormal);
+      Mdi_Activate(child);
+    });
   }
 }
 

@@ -55,9 +55,8 @@ UPDATE_PROC(TavView_DoSaveUI) {
 
 EXECUTE_PROC(TavView_DoSyncContents) {
   const tagTAVVIEW* view = TavView_GetActive();
-  tagTAVID record;
-  if (view && Tav_GetRecordID(view->documentPage, GetVisibleRecord(view), &record) == TAV_OK)
-    TavView_SelectHeadingInContents(view->window, record);
+  if (const std::optional<tagTAVID> record = view ? GetVisibleRecordID(view) : std::nullopt)
+    TavView_SelectHeadingInContents(view->window, *record);
   return 1;
 }
 

@@ -124,6 +124,20 @@ TEST_F(PanesTest, ContentsAndTextFollowEachOther) {
   EXPECT_EQ(Wnd_GetFocus(), Text());
 }
 
+TEST_F(PanesTest, TheMouseWheelScrollsTheContentsWhileTheFocusIsInTheText) {
+  StartOnBook();
+  const ZWND contents = GetViewData().contents;
+  Document_SetSelection(Text(), 5, 0, 5, 0);
+  RunIdleProcessing();
+  TurnWheel(contents, {50, 20}, kWheelNotch);
+  RunIdleProcessing();
+  EXPECT_EQ(Contents_GetCurrentRecord(contents), 0);
+  EXPECT_EQ(Wnd_GetFocus(), Text());
+  Document_SetSelection(Text(), 6, 0, 6, 0);
+  RunIdleProcessing();
+  EXPECT_EQ(Contents_GetCurrentRecord(contents), 1);
+}
+
 TEST_F(PanesTest, HeadingsAboveTheTextFollowChangesInOtherWindows) {
   StartOnBook();
   const tagTAVVIEW& view = GetViewData();
@@ -135,6 +149,30 @@ TEST_F(PanesTest, HeadingsAboveTheTextFollowChangesInOtherWindows) {
   ASSERT_EQ(Document_Flush(Text()), 0);
   RunIdleProcessing();
   EXPECT_THAT(GetPaintedTexts(view.reference), ElementsAre(HasSubstr("Old Roots")));
+}
+
+TEST_F(PanesTest, TheMouseWheelScrollsInactiveWindowsCompletely) {
+  {
+    document::SampleInfobase book("book.tav");
+    book.AddLevel("Part", "");
+    for (const char* name : {"Sun", "Shell"}) book.AddPicture(name, 2400, 2400);
+    std::vector<std::string> records(20, "{picture Sun}");
+    records[0] = "{level Part}{heading}Sky{/heading}";
+    records[10] = "{level Part}{heading}Sea{/heading}";
+    std::fill(records.begin() + 11, records.end(), "{picture Shell}");
+    book.SetRecords(records);
+  }
+  Start("book.tav");
+  RunIdleProcessing();
+  const tagTAVVIEW& view = GetViewData();
+  RunCommand("New Window");
+  RunCommand("Tile Vertical");
+  RunIdleProcessing();
+  TurnWheel(view.document, {50, 50}, -kWheelNotch * 100);
+  RunIdleProcessing();
+  EXPECT_THAT(GetPaintedTexts(view.reference), ElementsAre(HasSubstr("Sea")));
+  EXPECT_EQ(Contents_GetCurrentRecord(view.contents), 1);
+  EXPECT_THAT(GetPaintedLines(view.document), Contains(HasSubstr("#88ccff")));
 }
 
 TEST_F(PanesTest, KeepsLayoutPreferencesAndQueriesAfterARestart) {
@@ -190,6 +228,22 @@ TEST_F(PanesTest, NewWindowsUseTheOptionsThatWereSetLast) {
     EXPECT_EQ(style, kTabsAtTop);
     EXPECT_TRUE(Document_GetShowCodes(Text()));
   }
+}
+
+TEST_F(PanesTest, PaneSizesAreKeptWhenAnotherWindowIsClosed) {
+  StartOnBook();
+  const ZWND older = TavView_Clone(View());
+  const int32_t before = Wnd_GetRect(Text()).left;
+  RunCommand("New Window");
+  Drag(View(), {before - 3, 200}, {before + 87, 200});
+  const int32_t after = Wnd_GetRect(Text()).left;
+  EXPECT_NEAR(after, before + 90, 2);
+  RunCommand("Close");
+  Wnd_Send(older, WM_CLOSE);
+  RunCommand("New Window");
+  EXPECT_EQ(Wnd_GetRect(Text()).left, after);
+  Restart();
+  EXPECT_EQ(Wnd_GetRect(Text()).left, after);
 }
 
 TEST_F(PanesTest, PaneThatWasDraggedShutReappearsInTheNextWindow) {

@@ -145,6 +145,9 @@ int32_t ContentsEventProc(tagTAVVIEW* view, uint32_t code, uintptr_t first, uint
     case CONTENTS_EVENT_CLICK:
       view->isSearching = false;
       break;
+    case CONTENTS_EVENT_WHEEL:
+      view->recordAtContentsScroll = GetVisibleRecordID(view);
+      break;
     case CONTENTS_EVENT_KEYDOWN:
       HandleKeyInContents(view, *reinterpret_cast<const uint32_t*>(first));
       break;

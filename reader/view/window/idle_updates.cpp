@@ -76,16 +76,18 @@ void UpdateStatusBar(const tagTAVVIEW* view, ZWND active) {
   if (texts != desk::Status_Parts(Frame_GetWindow())) desk::Status_SetParts(Frame_GetWindow(), texts);
 }
 
-void FollowText(const tagTAVVIEW* view, ZWND active) {
-  tagTAVID record;
-  if (Tav_GetRecordID(view->documentPage, GetVisibleRecord(view), &record) != TAV_OK) return;
+void FollowText(tagTAVVIEW* view, ZWND active) {
+  const std::optional<tagTAVID> record = GetVisibleRecordID(view);
+  if (!record) return;
   if (TavView_IsCtlVisible(view->window, view->activeTab, view->reference))
-    Reference_SetRecordID(view->reference, &record);
+    Reference_SetRecordID(view->reference, &*record);
+  if (active == view->document && record == view->recordAtContentsScroll) return;
+  view->recordAtContentsScroll.reset();
   if (active != view->document || !view->preferences.syncContentsToDocument ||
       !TavView_IsCtlVisible(view->window, view->activeTab, view->contents)) {
     return;
   }
-  const std::optional<uint32_t> heading = FindRecordOrNearest(view->contentsPage, record);
+  const std::optional<uint32_t> heading = FindRecordOrNearest(view->contentsPage, *record);
   if (heading && *heading != Contents_GetCurrentRecord(view->contents))
     Contents_SetCurrentRecord(view->contents, *heading);
 }
@@ -121,6 +123,12 @@ uint32_t GetVisibleRecord(const tagTAVVIEW* view) {
                   std::min(caret, Document_GetBottomVisibleRecord(view->document)));
 }
 
+std::optional<tagTAVID> GetVisibleRecordID(const tagTAVVIEW* view) {
+  tagTAVID record;
+  if (Tav_GetRecordID(view->documentPage, GetVisibleRecord(view), &record) != TAV_OK) return std::nullopt;
+  return record;
+}
+
 std::optional<uint32_t> FindRecordOrNearest(tagTAVPAGE* page, const tagTAVID& record) {
   uint32_t index = 0;
   int32_t side = 0;
@@ -129,7 +137,7 @@ std::optional<uint32_t> FindRecordOrNearest(tagTAVPAGE* page, const tagTAVID& re
 }
 
 void TavView_UpdatePositionDisplay(ZWND window) {
-  const tagTAVVIEW* view = TavView_GetViewData(window);
+  tagTAVVIEW* view = TavView_GetViewData(window);
   if (!view || !view->infobase) return;
   const ZWND reference = view->reference, active = view->tabs[view->activeTab].activeControl;
   FollowText(view, active);
@@ -149,6 +157,11 @@ bool TavView_UpdateWhenIdle(tagTAVVIEW* view) {
   if (Document_Idle(view->document, kLongIdle) || Reference_Idle(reference, 0)) return true;
   ExtMgr_FireIdle(window);
   return false;
+}
+
+bool TavView_UpdateInactiveWhenIdle(tagTAVVIEW* view) {
+  FollowText(view, view->tabs[view->activeTab].activeControl);
+  return Document_Idle(view->document, 0) || Reference_Idle(view->reference, 0);
 }
 
 }  // namespace reader

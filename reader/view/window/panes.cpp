@@ -187,14 +187,18 @@ bool TavView_CreateTabs(tagTAVVIEW* view) {
   return true;
 }
 
-// Stores the layout of the tabs for new views. If a pane has been closed by dragging its border, keeps the
-// previous layout of that tab, so that the pane is visible again in new views.
-void TavView_StoreDefaultTabLayouts(const tagTAVVIEW* view) {
+void TavView_StoreDefaultPaneSizes(const tagTAVVIEW* view) {
+  const CPaneMgr* panes = view->tabs[view->activeTab].panes.get();
+  std::vector<tagINFOBASEVIEW>& definitions = GetViewDefaults().views;
+  if (view->activeTab < std::ssize(definitions) && !HasClosedPane(panes))
+    definitions[view->activeTab].splits = PaneMgr_GetSplitInfo(panes);
+}
+
+void TavView_StoreDefaultActivePanes(const tagTAVVIEW* view) {
   for (size_t i = 0; i < std::min(view->tabs.size(), GetViewDefaults().views.size()); ++i) {
     const tagTAVVIEW::Tab& tab = view->tabs[i];
-    tagINFOBASEVIEW& definition = GetViewDefaults().views[i];
-    if (!HasClosedPane(tab.panes.get())) definition.splits = PaneMgr_GetSplitInfo(tab.panes.get());
-    if (const int32_t pane = FindPane(tab, tab.activeControl); pane >= 0) definition.defaultPane = pane;
+    if (const int32_t pane = FindPane(tab, tab.activeControl); pane >= 0)
+      GetViewDefaults().views[i].defaultPane = pane;
   }
   GetViewDefaults().tabs.defaultTab = view->tabSettings.defaultTab;
 }

@@ -90,7 +90,7 @@ void OnDestroy(tagTAVVIEW* view) {
   if (tells) ExtMgr_FirePreClose(window, false);
   const WaitCursor wait;
   TavView_RemoveTitlePage(view);
-  if (view->isBuilt) TavView_StoreDefaultTabLayouts(view);
+  if (view->isBuilt) TavView_StoreDefaultActivePanes(view);
   if (g_pActiveTavView == view) Wnd_Send(window, FM_ACTIVATEDOC, false);
   if (focusedView == window) QueryTool_SetFont(std::nullopt);
   view->isBuilt = false;
@@ -168,6 +168,7 @@ void OnButtonDown(tagTAVVIEW* view, ZPOINT point) {
   const ZWND window = view->window;
   if (PaneMgr_Track(view->tabs[view->activeTab].panes.get(), window, point) && Wnd_Exists(window)) {
     TavView_ReSizeControls(view);
+    TavView_StoreDefaultPaneSizes(view);
   }
 }
 
@@ -270,8 +271,8 @@ std::optional<intptr_t> OnMessage(tagTAVVIEW* view, uint32_t message, uintptr_t 
       break;
     case FM_IDLE:
       if (!view->infobase) return false;
-      if (view->window == ViewSite_GetActiveView()) return TavView_UpdateWhenIdle(view);
-      return Reference_Idle(view->reference, 0);  // The active window may have changed a heading.
+      return view->window == ViewSite_GetActiveView() ? TavView_UpdateWhenIdle(view)
+                                                      : TavView_UpdateInactiveWhenIdle(view);
     case FM_GETMENU:
       return reinterpret_cast<intptr_t>(TavView_GetMenu(view->window, ActiveControl(view)));
     default:

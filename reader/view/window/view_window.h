@@ -22,9 +22,13 @@ void TavView_InstallEventProcs(tagTAVVIEW* view);
 // Updates the status bar, the heading strip, the table of contents and the ruler according to the position in
 // the text. Returns true if it needs to be called again.
 bool TavView_UpdateWhenIdle(tagTAVVIEW* view);
+// Does the same for a view that isn't active, but leaves the status bar and the ruler alone. The mouse wheel
+// also scrolls inactive views, and the active view may have changed a heading.
+bool TavView_UpdateInactiveWhenIdle(tagTAVVIEW* view);
 // Returns the record that contains the caret. If this record isn't visible, returns the visible record that
 // is nearest to it.
 uint32_t GetVisibleRecord(const tagTAVVIEW* view);
+std::optional<tagTAVID> GetVisibleRecordID(const tagTAVVIEW* view);
 
 // Shows the progress of an operation on many records if it takes more than a second. Returns false if the
 // user cancels. `state` is a DOCUMENT_WORK_ value.
@@ -100,8 +104,11 @@ bool ShowDialogQueryResults(ZWND view, const tagQUERYDLGA& dialog, const std::st
 
 // Creates the tabs according to the default settings. Returns false if a layout is invalid.
 bool TavView_CreateTabs(tagTAVVIEW* view);
-// Stores the layout and the active pane of each tab as defaults for new views.
-void TavView_StoreDefaultTabLayouts(const tagTAVVIEW* view);
+// Stores the sizes of the panes in the active tab as defaults for new views. If a pane has been closed by
+// dragging its border, keeps the previous sizes, so that the pane is visible again in new views.
+void TavView_StoreDefaultPaneSizes(const tagTAVVIEW* view);
+// Stores the active tab and the active pane of each tab as defaults for new views.
+void TavView_StoreDefaultActivePanes(const tagTAVVIEW* view);
 // Places the strip of tabs and the controls of the active tab.
 void TavView_ReSizeControls(tagTAVVIEW* view);
 ZWND GetPaneControl(const tagTAVVIEW::Tab& tab, int32_t pane);
