@@ -106,6 +106,14 @@ size_t GetPageUnitLength(std::string_view textBeforePageCount, std::string_view 
   return std::ranges::any_of(kUnits, isWord) ? word.size() + 1 : 0;
 }
 
+bool RepeatsTextFromPage(const FieldInstruction& field) {
+  constexpr std::string_view kTitleStyles[] = {"Title", "Subtitle", "Titel", "Untertitel"};
+  return field.keyword == "STYLEREF" &&
+         std::ranges::none_of(kTitleStyles, [style = field.GetArgument()](std::string_view title) {
+           return platform::EqualNoCase(style, title);
+         });
+}
+
 std::string QuoteFieldArgument(std::string_view text) {
   std::string quoted = "\"";
   for (const char character : text) {

@@ -47,6 +47,11 @@ struct FieldInstruction {
 // INCLUDEPICTURE, REF and SYMBOL, certain other switches take one, too.
 FieldInstruction ParseFieldInstruction(std::string_view text);
 
+// Reports whether the result of this field usually differs from page to page if the field is in a header,
+// such as the name of the current chapter. An infobase has the same header on every page, so it can't contain
+// this result. Returns false for the document title, which is the same on all pages.
+bool RepeatsTextFromPage(const FieldInstruction& field);
+
 // Puts the text in quotation marks, and escapes it so that ParseFieldInstruction reads it as a single
 // argument.
 std::string QuoteFieldArgument(std::string_view text);

@@ -406,6 +406,8 @@ TEST_F(ReaderTest, NotesHeadersAndInformation) {
            "HEADER 'Page ' GENERATE(-, 1) '.' END_HEADER 'a'"},
           {R"({\footer \chpgn  ({\field{\*\fldinst NUMPAGES}{\fldrslt 7}}) x}a)",
            "FOOTER GENERATE(-, 1) ' x' END_FOOTER 'a'"},
+          {R"({\header{\field{\*\fldinst STYLEREF 1}{\fldrslt Pruning}} \chpgn}a)",
+           "HEADER ' ' GENERATE(-, 1) END_HEADER 'a'"},
           {R"({\footer\chdate\chtime{\field{\*\fldinst FILENAME \\p}{\fldrslt}}}\chdate)",
            "FOOTER GENERATE(-, 2) GENERATE(-, 3) GENERATE(-, 5) END_FOOTER"},
           {R"({\info{\title\'e9t\u233?}{\author\b\qc a\par b}{\doccomm}})",

@@ -297,6 +297,16 @@ TEST_P(TextTest, UpdatesPageNumbersOnlyInHeaders) {
               testing::MatchesRegex("HEADER.* GENERATE.-, 1. ' x' END_HEADER 'a'"));
 }
 
+TEST_P(TextTest, OmitsChapterNamesFromHeaders) {
+  const Span fields{
+      u"\x13STYLEREF Title\x14"
+      u"Roses\x15, \x13STYLEREF \"Heading 1\"\x14"
+      u"Pruning\x15 \x13PAGE\x14"
+      u"7\x15\r"};
+  EXPECT_THAT(Codes({.version = version_, .text = {fields}, .headers = {{}, {fields, {u"\r"}}}}),
+              testing::MatchesRegex("HEADER.* 'Roses,  ' GENERATE.-, 1. END_HEADER 'Roses, Pruning 7'"));
+}
+
 TEST_P(TextTest, OmitsOrMarksDeletedText) {
   const std::string deleted = MakeDeletedModifier(version_);
   const DocumentBuilder document{.version = version_,

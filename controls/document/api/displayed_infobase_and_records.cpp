@@ -66,8 +66,10 @@ uint32_t Document_GetViewRecords(ZWND window) {
 }
 
 int32_t Document_SetViewRecords(ZWND window, uint32_t mode) {
-  return UpdateView(window,
-                    [&](DocumentWindow& document) { document.GetInfobaseConnection().SetViewMode(mode); });
+  return UpdateView(window, [&](DocumentWindow& document) {
+    document.GetEditor().GetUndoSteps().KeepDuringViewChange(
+        [&] { document.GetInfobaseConnection().SetViewMode(mode); });
+  });
 }
 
 int32_t Document_Refresh(ZWND window) {

@@ -85,6 +85,7 @@ void UndoSteps::RemovePastesWithoutCut() {
 }
 
 void UndoSteps::BeginEdit() {
+  stepsOfAllRecords_.clear();
   RemoveOutdatedSteps();
   store_.GetVersionTracker().BeginEdit();
 }
@@ -191,7 +192,28 @@ void UndoSteps::RemoveOutdatedSteps() {
   }
   if (controls::Guarded([&] { Check(); }) != ZRCTRL_OK) steps_.clear();
   RemovePastesWithoutCut();
-  if (steps_.empty() && !IsInCommand()) store_.GetVersionTracker().ForgetSavedEdits();
+  if (steps_.empty() && stepsOfAllRecords_.empty() && !IsInCommand())
+    store_.GetVersionTracker().ForgetSavedEdits();
+}
+
+void UndoSteps::KeepDuringViewChange(const std::function<void()>& change) {
+  const auto showsAllRecords = [this] { return records_.Page() && store_.ShowsAllRecords(); };
+  RemoveOutdatedSteps();
+  if (changesAtViewChange_ != records_.ExternalChangeCount(LoadedRecords::kAnything))
+    stepsOfAllRecords_.clear();
+  const bool showedAllRecords = showsAllRecords();
+  change();
+  changesAtViewChange_ = records_.ExternalChangeCount(LoadedRecords::kAnything);
+  if (showsAllRecords() == showedAllRecords) {
+    // The steps stay where they are.
+  } else if (showedAllRecords) {
+    stepsOfAllRecords_ = std::exchange(steps_, {});
+  } else {
+    steps_ = std::exchange(stepsOfAllRecords_, {});
+    unknownChanges_ = changesAtViewChange_;
+    // Another window may have moved records that weren't on the page, as a search can do.
+    records_.CountExternalChange(LoadedRecords::kSearch);
+  }
 }
 
 void UndoSteps::Check() {

@@ -4,6 +4,7 @@
 #pragma once
 
 #include <deque>
+#include <functional>
 
 #include "controls/document/changes/table_of_contents_text_marking.h"
 #include "controls/document/changes/text_attribute_changes.h"
@@ -146,6 +147,10 @@ class UndoSteps {
   bool IsEmpty() const { return steps_.empty(); }
   // Removes steps that can't be undone because other users have changed the text.
   void RemoveOutdatedSteps();
+  // Calls `change`, which makes the page show other records. Steps can't be undone while the page shows only
+  // some of the records. If nothing was changed in the meantime, they are available again when the page shows
+  // all records, for example after a print job.
+  void KeepDuringViewChange(const std::function<void()>& change);
   // Returns the kind of the newest step. The host may call this at any time.
   UndoKind GetUndoKind();
   // Returns the newest step, or the one that is older by `stepsBack` steps.
@@ -170,7 +175,10 @@ class UndoSteps {
            records_.ExternalChangeCount(LoadedRecords::kSave);
   }
 
-  void Clear() { steps_.clear(); }
+  void Clear() {
+    steps_.clear();
+    stepsOfAllRecords_.clear();
+  }
   // Removes the newest command that has changed this record, and all older ones.
   void RemoveStepsForRecord(uint32_t recordIndex);
 
@@ -192,6 +200,9 @@ class UndoSteps {
   LockingRecordWriter& store_;
   uint32_t levels_ = 0;
   std::deque<Step> steps_;  // the newest last
+  // While the page shows only some of the records, these are the steps from when it showed all of them.
+  std::deque<Step> stepsOfAllRecords_;
+  uint64_t changesAtViewChange_ = 0;  // value of `ExternalChangeCount(kAnything)` at the last view change
   uint64_t command_ = 0;
   bool isJoining_ = false;
   uint32_t depth_ = 0;   // number of `Command` objects that exist

@@ -628,6 +628,29 @@ TEST_F(WritingBackTest, EditingFilteredViewDoesNotChangeOtherRecords) {
   }
 }
 
+TEST_F(WritingBackTest, UndoStepsAreKeptWhileOtherRecordsAreShown) {
+  ShowRecords({"a", "b", "c"});
+  SetCaret(2, 0);
+  ASSERT_DONE(Document_SetTagRecord(window_, 1));
+  SetCaret(1, 1);
+  const auto typeAndShowTagged = [&] {
+    TypeCharacters("x");
+    ASSERT_DONE(Document_SetViewRecords(window_, DOCUMENT_VIEW_TAGGED));
+    EXPECT_THAT(GetVisibleTexts(), ElementsAre("c"));
+    EXPECT_FALSE(Document_CanUndo(window_));
+  };
+  typeAndShowTagged();
+  Sample().InsertRecordAfter(0, "another window's");
+  ASSERT_DONE(Document_SetViewRecords(window_, DOCUMENT_VIEW_ALL));
+  ASSERT_DONE(Document_Undo(window_));
+  EXPECT_THAT(GetStoredTexts(), ElementsAre("a|", "another window's|", "b|", "c|"));
+
+  typeAndShowTagged();
+  TypeCharacters("y");
+  ASSERT_DONE(Document_SetViewRecords(window_, DOCUMENT_VIEW_ALL));
+  EXPECT_FALSE(Document_CanUndo(window_));
+}
+
 TEST_F(WritingBackTest, UndoRestoresRecordsBetweenThoseOutsideOfPage) {
   for (const uint32_t mode : {DOCUMENT_VIEW_HITS, DOCUMENT_VIEW_HITS_SORTED, DOCUMENT_VIEW_TAGGED}) {
     SCOPED_TRACE(mode);

@@ -266,7 +266,7 @@ bool Parser::BeginField(Field& field) {
   field.isDone = true;
   const flt::FieldInstruction instruction = flt::ParseFieldInstruction(field.instruction);
   const std::string& keyword = instruction.keyword;
-  if (keyword == "SET") return false;
+  if (keyword == "SET" || (isInHeader_ && flt::RepeatsTextFromPage(instruction))) return false;
   if (isInHeader_ && (keyword == "NUMPAGES" || keyword == "SECTIONPAGES") &&
       CurrentGroup().story->RemoveTextAfterPageNumber())
     return false;

@@ -24,9 +24,9 @@ FieldAction GetCommonFieldAction(uint8_t type) {
   constexpr uint8_t kDropped[] = {0, 1, 4, 9, 38, 40, 41, 42, 43, 44, 48, 63, 74, 75, 76, 77, 84};
   constexpr uint8_t kEquation = 49;  // has no result, because Word draws the equation itself
   constexpr std::pair<uint8_t, FieldAction> kConverted[] = {
-      {3, kReference},      {33, kPage},        {37, kReference},   {50, kButton}, {51, kButton},
-      {52, kOutlineNumber}, {53, kLegalNumber}, {54, kPlainNumber}, {57, kSymbol}, {58, kEmbed},
-      {67, kLinkedPicture}, {71, kForm},        {83, kForm}};
+      {3, kReference}, {10, kTextFromPage},  {33, kPage},        {37, kReference},   {50, kButton},
+      {51, kButton},   {52, kOutlineNumber}, {53, kLegalNumber}, {54, kPlainNumber}, {57, kSymbol},
+      {58, kEmbed},    {67, kLinkedPicture}, {71, kForm},        {83, kForm}};
   for (const auto& [converted, action] : kConverted)
     if (type == converted) return action;
   if (type == kEquation) return kUnsupported;
@@ -73,6 +73,9 @@ void TextConverterBase::WriteField(FieldAction action, const Field& field) {
       out_.Send(TF_GENERATE, nullptr, flt::kGeneratedPageNumber);
       hasText_ = true;
       return HideTextBefore(FindPageCountEnd(field) + 1);
+    case kTextFromPage:
+      if (!context_.isInHeader || !flt::RepeatsTextFromPage(ReadInstruction(field))) return;
+      break;
     case kReference:
       return field.separator < field.end ? BeginJump(ReadInstruction(field).GetArgument(), field) : void();
     case kButton:

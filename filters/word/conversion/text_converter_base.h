@@ -54,6 +54,7 @@ enum class FieldAction {
   kDrop,
   kUnsupported,
   kPage,
+  kTextFromPage,
   kReference,
   kButton,
   kHyperlink,

@@ -147,7 +147,8 @@ class Writer {
         {u"AUTONUM", 54},    {u"SYMBOL", 57},       {u"EMBED", 58},        {u"INCLUDEPICTURE", 67},
         {u"HYPERLINK", 88},  {u"TOC", 13},          {u"LINK", 56},         {u"DOCVARIABLE", 64},
         {u"SHAPE", 95},      {u"ADDIN", 81},        {u"ADDRESSBLOCK", 93}, {u"DATABOX", 86},
-        {u"EQ", 49},         {u"FORMCHECKBOX", 71}, {u"FORMDROPDOWN", 83}, {u"NUMPAGES", 26}};
+        {u"EQ", 49},         {u"FORMCHECKBOX", 71}, {u"FORMDROPDOWN", 83}, {u"NUMPAGES", 26},
+        {u"STYLEREF", 10}};
     constexpr int64_t kAddIn = 81, kUnknown = 1;
     const size_t at = text_.size();
     if (sign == kSection) sectionStarts_.push_back(at + 1);
