@@ -240,8 +240,8 @@ bool EmbeddedObjectImporter::Define(const Codes& codes, const std::string& name,
   } else if (flt::ToStringView(block.file).empty()) {
     if (const int error = folder_.Create()) {
       const flt::Messages& messages = out_.GetMessages();
-      out_.Fail(messages.FailWithReason(TFERR_FILE, messages.FileErrorText(error)),
-                out_.GetMessageIds().noTemporaryFile);
+      const std::string reason = platform::GetTempPath() + ": " + messages.FileErrorText(error);
+      out_.Fail(messages.FailWithReason(TFERR_FILE, reason), out_.GetMessageIds().noTemporaryFile);
     }
     temporary = folder_.GetPath() + "/object." + (block.type ? block.type : "ole");
     block.file = temporary.c_str();
