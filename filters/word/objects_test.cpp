@@ -130,6 +130,14 @@ TEST_F(ObjectsTest, SendsPicturesInTheRightFileFormat) {
   }
 }
 
+TEST_F(ObjectsTest, SaysWhyPictureFileCannotBeWritten) {
+  ownFile_ = "missing/picture";
+  for (const Version version : {kWord6, kWord97}) {
+    EXPECT_THAT(Codes(WithPicture(version, Picture(8, HalfBlackMetafile()))), HasSubstr("=> "));
+    EXPECT_THAT(TakeLog(), ElementsAre(HasSubstr("Cannot Open File 'missing/picture' because ")));
+  }
+}
+
 // Returns a record of the drawing layer. For tables of properties, `instance` is the number of properties.
 std::string Record(int64_t type, const std::string& data, int64_t instance = 0) {
   return PackWords({instance << 4 | 15, type}) + PackLongs({std::ssize(data)}) + data;

@@ -261,7 +261,9 @@ void WriterLease::UpdateHeartbeat() {
   const uint64_t now = platform::GetUptimeMilliseconds();
   const bool wasSuspended = now - lastHeartbeat_ > times.expirationTime / 2;
   std::optional<LeaseFile> leaseFile;
-  if (ReadLeaseFile(leaseFile) != 0) return;  // the folder can't be reached, perhaps only for a moment
+  // If the folder can't be reached, this may only be for a moment. Some network folders are unmounted when
+  // the connection is lost, such as those of sshfs. The infobase is then missing, too.
+  if (ReadLeaseFile(leaseFile) != 0 || (!leaseFile && access(infobase_.c_str(), F_OK) != 0)) return;
   // A machine that is still creating a lease file, or has crashed while doing so, doesn't write to the
   // infobase.
   const bool hasNoOwner = leaseFile && (leaseFile->hasUnknownMachine || leaseFile->text.empty());

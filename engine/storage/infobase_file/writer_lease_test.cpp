@@ -325,6 +325,20 @@ TEST_F(LeaseFileTest, ReplacesExpiredLeaseThatCannotBeWritten) {
   EXPECT_FALSE(first_->CanWriteNow()) << "another machine has taken over";
 }
 
+TEST_F(WriterLeaseTest, KeepsLeaseWhileFolderIsNotMounted) {
+  std::filesystem::create_directory("far");
+  std::filesystem::rename(kName, "far/a.tav");
+  platform::SetTestMachineId(1);
+  WriterLease lease("far/a.tav");
+  platform::SetTestMachineId(0);
+  EXPECT_EQ(lease.Acquire("Anna", false), 0);
+  std::filesystem::rename("far", "unmounted");
+  WaitForHeartbeats(3);
+  std::filesystem::rename("unmounted", "far");
+  EXPECT_TRUE(lease.CanWriteNow());
+  lease.Release(true);
+}
+
 TEST_F(WriterLeaseTest, ForkedProcessDoesNotWaitForHeartbeatThread) {
   WriterLease::times.heartbeatInterval = 1;
   platform::SetTestMachineId(1);

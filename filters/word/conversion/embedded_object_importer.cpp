@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <filesystem>
 
+#include "filters/kit/file_and_path_utilities.h"
 #include "filters/kit/style_and_object_name_generator.h"
 #include "platform/ole/object_picture.h"
 #include "platform/path.h"
@@ -237,12 +238,20 @@ bool EmbeddedObjectImporter::Define(const Codes& codes, const std::string& name,
   if (!bytes) {
     block.file = ownFile;
   } else if (flt::ToStringView(block.file).empty()) {
-    if (folder_.Create() != 0) out_.Fail(TFERR_FILE, out_.GetMessageIds().noTemporaryFile);
+    if (const int error = folder_.Create()) {
+      const flt::Messages& messages = out_.GetMessages();
+      const std::string reason = platform::GetTempPath() + ": " + messages.FileErrorText(error);
+      out_.Fail(messages.FailWithReason(TFERR_FILE, reason), out_.GetMessageIds().noTemporaryFile);
+    }
     temporary = folder_.GetPath() + "/object." + (block.type ? block.type : "ole");
     block.file = temporary.c_str();
   }
-  if (bytes && !ole::WriteFile(block.file, *bytes))
-    out_.Fail(TFERR_FILE, out_.GetMessageIds().noTemporaryFile);
+  if (bytes) {
+    flt::OutputFile file(out_.GetMessages());
+    flt::Check(file.Open(block.file));
+    file.Write(*bytes);
+    flt::Check(file.Close());
+  }
   return out_.Send(codes.define, name.c_str(), &block) == 0;
 }
 

@@ -20,6 +20,7 @@ class ImportedDocumentStream {
  public:
   ImportedDocumentStream(const flt::CFromFilter& filter, const MessageIds& texts, const std::string& path);
 
+  const flt::Messages& GetMessages() const { return filter_; }
   const MessageIds& GetMessageIds() const { return texts_; }
   const std::string& GetPath() const { return path_; }
 

@@ -185,6 +185,7 @@ Paper Print_GetSelectedPaper(const PrintSetup& setup) {
 }
 
 ZDC Print_BeginDocument(const PrintSetup& setup, std::string_view title) {
+  lastFileError = 0;
   const QPrinterInfo printer = FindPrinter(setup);
   auto job = std::make_unique<Job>();
   job->setup = setup;
@@ -216,8 +217,12 @@ PageMeasures Print_GetPageMeasures(ZDC surface) {
 
 bool Print_StartPage(ZDC surface) {
   // Qt has already started the first page, so only later pages need a call to `newPage`.
-  if (auto* job = dynamic_cast<Job*>(surface))
-    return job->pages++ == 0 || job->writer.newPage() || Fail(std::strerror(ENOMEM));
+  if (auto* job = dynamic_cast<Job*>(surface)) {
+    if (job->pages++ == 0 || job->writer.newPage()) return true;
+    // Qt also fails here if an earlier page couldn't be written to the temporary file.
+    return job->bytes.error() != QFile::NoError ? FileResult(platform::kDiskFull)
+                                                : Fail(std::strerror(ENOMEM));
+  }
   if (!surface || !surface->lines) return Fail(std::strerror(ENODEV));
   surface->lines->push_back("page");
   return true;

@@ -126,6 +126,8 @@ bool RunPrintJob(const tagTAVVIEW& view, const PrintRequest& request) {
            uikit::Brevio_Fail(msg::kCannotCompletePrinting, {GetPrintError(request.setup)});
   }
   desk::Print_AbortDocument(printer);
+  if (!printed && desk::Print_GetFileError() != 0)
+    return uikit::Brevio_Fail(msg::kCannotCompletePrinting, {GetPrintError(request.setup)});
   return printed;
 }
 

@@ -48,14 +48,14 @@ class Printing : public CommandTest {
     return words;
   }
 
-  void PrintOnFullDisk() {
+  void PrintOnFullDisk(const std::function<void(ZWND dialog)>& choose = [](ZWND) {}) {
     ExpectMessageBox();
     rlimit usual;
     getrlimit(RLIMIT_FSIZE, &usual);
     const rlimit fullDisk{1000, usual.rlim_max};
     signal(SIGXFSZ, SIG_IGN);
     setrlimit(RLIMIT_FSIZE, &fullDisk);
-    EXPECT_EQ(Print([](ZWND) {}), "none");
+    EXPECT_EQ(Print(choose), "none");
     setrlimit(RLIMIT_FSIZE, &usual);
   }
 
@@ -221,7 +221,15 @@ TEST_F(Printing, ShowsErrorsInLanguageOfUser) {
   ASSERT_TRUE(shell::Brevio_LoadResources({"-l1031"}) &&
               shell::Brevio_InitializeInstance({"-l1031", "book.tav"}));
   PrintOnFullDisk();
-  EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(HasSubstr("abgeschlossen werden: Auf dem Datentr\xE4ger")));
+  // If there are many pages, the error already occurs before the last one.
+  std::vector<std::string> records(20'000);
+  for (size_t i = 0; i < records.size(); ++i) records[i] = std::to_string(i * i);
+  document::SampleInfobase("long.tav").SetRecords(records);
+  ASSERT_TRUE(TavView_Open("long.tav"));
+  PrintOnFullDisk([](ZWND dialog) { ClickControl(dialog, kAll); });
+  EXPECT_THAT(GetMessageBoxTexts(),
+              testing::ElementsAre(HasSubstr("abgeschlossen werden: Auf dem Datentr\xE4ger"),
+                                   HasSubstr("abgeschlossen werden: Auf dem Datentr\xE4ger")));
   EXPECT_FALSE(RunPrintJob(GetViewData(), {.setup = {.printer = "Cellar"}}));
   EXPECT_THAT(uikit::Brevio_GetError(), HasSubstr("Cellar\x93 ist nicht verf\xFCgbar"));
 }

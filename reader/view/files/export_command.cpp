@@ -84,8 +84,8 @@ struct Sink {
   }
 };
 
-// Reads the records and passes them to the export filter. Returns nullopt if all records were read or the
-// user canceled, and an error message otherwise. Damaged records are skipped. In this case, the message is
+// Reads the records and passes them to the export filter. Returns nullopt if all records were read, the filter
+// stopped the export or the user canceled, and an error message otherwise. Damaged records are skipped. In this case, the message is
 // the one for the first damaged record. `outcome` tells the filter what to do with the output file.
 std::optional<std::string> SendRecords(const tagTAVVIEW& view, EXPORT_RANGE range, Sink* sink,
                                        tagPROGRESSBAR* progress, FLTOUTCOME* outcome) {
@@ -97,7 +97,7 @@ std::optional<std::string> SendRecords(const tagTAVVIEW& view, EXPORT_RANGE rang
   for (uint32_t done = 0; done < records.count;) {
     if (std::exchange(isBreakDue, false)) Sink::Take(sink, TXR_RECORD_BREAK, 0, 0);
     const int32_t result = Tav_ReadPageRecordsA(view.documentPage, records.first + done, 1, Sink::Take, sink);
-    if (sink->stopped) return TavFlt_GetErrorA();
+    if (sink->stopped) return std::nullopt;
     if (result == 0) {
       hasRead = isBreakDue = true;
     } else if (!damage) {
@@ -182,7 +182,8 @@ bool ExportFile(const tagTAVVIEW& view, const ImportExportFilterList& tools, con
   }
   begun->outcome = outcome;
   const int32_t closed = TavFlt_CloseOutputFile(begun);
-  if (closed != 0 && closed != TFERR_CANCELLED && !failure) failure = TavFlt_GetErrorA();
+  // If the filter stopped the export, the reason may not be available until the output is closed.
+  if (sink.stopped || (closed != 0 && closed != TFERR_CANCELLED && !failure)) failure = TavFlt_GetErrorA();
   const std::string damaged = failure ? FindDamagedFile(view.infobase.get(), *failure) : "";
   if (!damaged.empty())
     failure = FormatResourceString(

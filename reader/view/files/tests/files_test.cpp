@@ -1,10 +1,12 @@
 #include "reader/view/file_commands.h"
 
 #include <gmock/gmock.h>
+#include <sys/resource.h>
 
 #include <QDialog>
 #include <QImage>
 #include <QTimer>
+#include <csignal>
 #include <fstream>
 #include <random>
 
@@ -50,6 +52,15 @@ std::string Here(const std::string& name) {
 Texts GetWords(const std::string& name) {
   std::ifstream file(name);
   return {std::istream_iterator<std::string>(file), {}};
+}
+
+// Returns random text, which can't be compressed. 40 records already need several pages.
+Texts GetLongRecords(size_t count) {
+  Texts records(count);
+  std::mt19937 random(1);
+  for (std::string& record : records)
+    while (record.size() < 200) record += static_cast<char>('a' + random() % 26);
+  return records;
 }
 
 class Files : public DeskTest {
@@ -651,10 +662,7 @@ TEST_F(Files, ExportsAllTextOfAnInfobaseWithDamagedFormats) {
 }
 
 TEST_F(Files, ExportSaysWhetherSomeOrAllTextIsDamaged) {
-  Texts records(40);  // they need several pages, because random text can't be compressed
-  std::mt19937 random(1);
-  for (std::string& record : records)
-    while (record.size() < 200) record += static_cast<char>('a' + random() % 26);
+  const Texts records = GetLongRecords(40);
   document::SampleInfobase("long.tav").SetRecords(records);
   int someCount = 0, allCount = 0;
   ExportDamagedCopies("long", [&](const std::string& name) {
@@ -667,6 +675,20 @@ TEST_F(Files, ExportSaysWhetherSomeOrAllTextIsDamaged) {
   });
   EXPECT_GT(someCount, 0);
   EXPECT_GT(allCount, 0);
+}
+
+TEST_F(Files, ExportToInfobaseSaysWhyItCannotBeWritten) {
+  document::SampleInfobase("long.tav").SetRecords(GetLongRecords(3000));
+  ASSERT_TRUE(TavView_Open(view_->window, "long.tav"));
+  signal(SIGXFSZ, SIG_IGN);
+  rlimit normalLimit;
+  getrlimit(RLIMIT_FSIZE, &normalLimit);
+  const rlimit smallLimit{200'000, normalLimit.rlim_max};
+  setrlimit(RLIMIT_FSIZE, &smallLimit);
+  ExpectMessageBox("OK");
+  Run(kExport, "Infobase", "out.tav");
+  setrlimit(RLIMIT_FSIZE, &normalLimit);
+  EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(HasSubstr('\'' + Here("out.tav") + '\'')));
 }
 
 TEST_F(Files, ExportWarnsThatTheCopyIsNotProtected) {
