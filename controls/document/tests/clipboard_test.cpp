@@ -391,6 +391,34 @@ TEST_F(ClipboardTest, UndoNeverLosesMovedText) {
   ASSERT_DONE(Document_SetBinderPage(other, nullptr));
 }
 
+TEST_F(ClipboardTest, MovedTextReturnsWhenWindowWithUndonePasteIsClosed) {
+  const Texts texts{"{level Chapter}{heading}a{/heading}", "{note N}b c d", "e", "f"};
+  const std::pair<Position, Position> cuts[] = {
+      {{0, 0}, {1, 0}}, {{1, 0}, {2, 0}}, {{1, 0}, {3, 0}}, {{1, 2}, {1, 4}}, {{2, 0}, {2, 1}}};
+  for (const auto& [from, to] : cuts) {
+    for (const bool replaces : {false, true}) {
+      SCOPED_TRACE(testing::Message() << from.record << ':' << from.offset << ' ' << replaces);
+      StartOver();
+      Sample().AddLevel("Chapter", "");
+      ShowRecords(texts);
+      const ZWND other = OpenDocument();
+      Document_SetUndoLevels(other, UINT32_MAX);
+      ASSERT_DONE(Document_SetBinderPage(other, Sample().otherPage));
+      const Texts before = DescribeStoredRecords();
+      Document_SetSelection(window_, to.record, to.offset, from.record, from.offset);
+      ASSERT_DONE(Document_Cut(window_));
+      ASSERT_DONE(Document_Flush(window_));
+      Document_SetSelection(other, 0, 1, 0, replaces ? 0 : 1);
+      ASSERT_DONE(Document_Paste(other, 0, 1));
+      Document_SetSelection(other, 0, 0, 0, 1);
+      ASSERT_DONE(Document_Copy(other));
+      while (Document_CanUndo(other)) ASSERT_DONE(Document_UndoCommand(other));
+      Wnd_Destroy(other);
+      EXPECT_EQ(DescribeStoredRecords(), before);
+    }
+  }
+}
+
 TEST_F(ClipboardTest, PastesDefinitionsAndPicturesButNoLinksIntoOtherInfobase) {
   Sample().AddLevel("Chapter", "bold=1");
   Sample().AddCharStyle("Loud", "bold=1");

@@ -6,6 +6,7 @@
 #include "controls/document/editor/insertion_point.h"
 #include "controls/document/editor/text_insertion_and_deletion.h"
 #include "controls/document/window/document_window.h"
+#include "controls/document/window/moved_text_recovery.h"
 #include "platform/desk/desktop.h"
 
 namespace document {
@@ -106,6 +107,7 @@ void DocumentWindow::CutToClipboard() {
       editor.GetUndoSteps().SetCutText(GetLastCopy().cutText = std::make_shared<CutText>());
     });
     lastCut_ = {GetLastCopy().hash, editor_.EditCount()};
+    RememberCut(*this, GetLastCopy().cutText, Clip_GetData(PrivateFormat()).value_or(""));
     std::move(whole).SaveAsLastCut(editor_);
   });
 }
@@ -165,6 +167,7 @@ void DocumentWindow::PasteFromClipboard(uint32_t clipboardFormat, bool embed) {
     }
     if (isMoved) editor.GetUndoSteps().SetCutText(copy.cutText);
   });
+  if (isMoved) RememberPasteOfCutText(*this, copy.cutText);
 }
 
 }  // namespace document
