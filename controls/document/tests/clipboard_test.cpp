@@ -348,6 +348,21 @@ TEST_F(ClipboardTest, HitsReturnToTheirPlacesIfTheyArePastedBack) {
   }
 }
 
+TEST_F(ClipboardTest, HitsReturnToTheirPlacesEvenAfterSave) {
+  ShowRecords({"cat 1", "dog", "cat 2", "cow", "cat 3", "cat 4", "end"});
+  const Texts first = DescribeStoredRecords();
+  Sample().RunQuery("cat");
+  ASSERT_DONE(Document_SetViewRecords(window_, DOCUMENT_VIEW_HITS));
+  Document_SetSelection(window_, 2, 0, 0, 0);
+  ASSERT_DONE(Document_Cut(window_));
+  ASSERT_DONE(Document_Flush(window_));
+  RequireSuccess(Tav_CommitA(Sample().infobase, nullptr, nullptr));
+  EXPECT_FALSE(Document_CanUndo(window_));
+  ASSERT_DONE(Document_Paste(window_, 0, 1));
+  ASSERT_DONE(Document_SetViewRecords(window_, DOCUMENT_VIEW_ALL));
+  EXPECT_EQ(DescribeStoredRecords(), first);
+}
+
 TEST_F(ClipboardTest, UndoNeverLosesMovedText) {
   const auto move = [&](uint32_t record, ZWND target) {
     Document_SetSelection(window_, record + 1, 0, record, 0);
