@@ -348,6 +348,21 @@ TEST_F(ClipboardTest, HitsReturnToTheirPlacesIfTheyArePastedBack) {
   }
 }
 
+TEST_F(ClipboardTest, HitsReturnToTheirPlacesEvenAfterSave) {
+  ShowRecords({"cat 1", "dog", "cat 2", "cow", "cat 3", "cat 4", "end"});
+  const Texts first = DescribeStoredRecords();
+  Sample().RunQuery("cat");
+  ASSERT_DONE(Document_SetViewRecords(window_, DOCUMENT_VIEW_HITS));
+  Document_SetSelection(window_, 2, 0, 0, 0);
+  ASSERT_DONE(Document_Cut(window_));
+  ASSERT_DONE(Document_Flush(window_));
+  RequireSuccess(Tav_CommitA(Sample().infobase, nullptr, nullptr));
+  EXPECT_FALSE(Document_CanUndo(window_));
+  ASSERT_DONE(Document_Paste(window_, 0, 1));
+  ASSERT_DONE(Document_SetViewRecords(window_, DOCUMENT_VIEW_ALL));
+  EXPECT_EQ(DescribeStoredRecords(), first);
+}
+
 TEST_F(ClipboardTest, UndoNeverLosesMovedText) {
   const auto move = [&](uint32_t record, ZWND target) {
     Document_SetSelection(window_, record + 1, 0, record, 0);
@@ -389,6 +404,34 @@ TEST_F(ClipboardTest, UndoNeverLosesMovedText) {
   ASSERT_DONE(Document_Paste(other, 0, 1));
   EXPECT_TRUE(Document_CanUndo(other));
   ASSERT_DONE(Document_SetBinderPage(other, nullptr));
+}
+
+TEST_F(ClipboardTest, MovedTextReturnsWhenWindowWithUndonePasteIsClosed) {
+  const Texts texts{"{level Chapter}{heading}a{/heading}", "{note N}b c d", "e", "f"};
+  const std::pair<Position, Position> cuts[] = {
+      {{0, 0}, {1, 0}}, {{1, 0}, {2, 0}}, {{1, 0}, {3, 0}}, {{1, 2}, {1, 4}}, {{2, 0}, {2, 1}}};
+  for (const auto& [from, to] : cuts) {
+    for (const bool replaces : {false, true}) {
+      SCOPED_TRACE(testing::Message() << from.record << ':' << from.offset << ' ' << replaces);
+      StartOver();
+      Sample().AddLevel("Chapter", "");
+      ShowRecords(texts);
+      const ZWND other = OpenDocument();
+      Document_SetUndoLevels(other, UINT32_MAX);
+      ASSERT_DONE(Document_SetBinderPage(other, Sample().otherPage));
+      const Texts before = DescribeStoredRecords();
+      Document_SetSelection(window_, to.record, to.offset, from.record, from.offset);
+      ASSERT_DONE(Document_Cut(window_));
+      ASSERT_DONE(Document_Flush(window_));
+      Document_SetSelection(other, 0, 1, 0, replaces ? 0 : 1);
+      ASSERT_DONE(Document_Paste(other, 0, 1));
+      Document_SetSelection(other, 0, 0, 0, 1);
+      ASSERT_DONE(Document_Copy(other));
+      while (Document_CanUndo(other)) ASSERT_DONE(Document_UndoCommand(other));
+      Wnd_Destroy(other);
+      EXPECT_EQ(DescribeStoredRecords(), before);
+    }
+  }
 }
 
 TEST_F(ClipboardTest, PastesDefinitionsAndPicturesButNoLinksIntoOtherInfobase) {

@@ -5,7 +5,9 @@
 #include "controls/document/clipboard/copying_and_pasting.h"
 #include "controls/document/editor/insertion_point.h"
 #include "controls/document/editor/text_insertion_and_deletion.h"
+#include "controls/document/text/plain_record_text.h"
 #include "controls/document/window/document_window.h"
+#include "controls/document/window/moved_text_recovery.h"
 #include "platform/desk/desktop.h"
 
 namespace document {
@@ -26,6 +28,11 @@ struct LastCopy {
   size_t plainHash = 0;                   // of the plain text
   std::weak_ptr<tagTAV* const> infobase;  // see `InfobaseConnection::GetTrackedInfobase`
   std::shared_ptr<CutText> cutText;       // null if the text was copied
+  // The undo step of the cut, and the caret's record right after the cut. Only set if the window hides
+  // records. In that case, a save removes the step from the list of undo steps.
+  std::optional<UndoSteps::Step> cut;
+  std::optional<Record> recordAtCut;
+  uint64_t searchCount = 0;  // number of searches in the window before the cut
 };
 
 LastCopy& GetLastCopy() {
@@ -38,11 +45,27 @@ bool WasCopiedFrom(tagTAV* infobase, const std::string& formattedText) {
   return source && *source == infobase && GetLastCopy().hash == std::hash<std::string>()(formattedText);
 }
 
+// Returns the undo step of the last cut if the caret is still where the text was, even after a save.
+std::optional<UndoSteps::Step> FindCutAtCaret(Editor& editor, const LastCopy& copy) {
+  std::optional<UndoSteps::Step> cut = FindDeletionAtCaret(editor);
+  const Selection& selection = editor.GetView().GetSelection();
+  if (cut || !copy.cut || !selection.IsEmpty() || editor.GetRecordWriter().ShowsAllRecords() ||
+      editor.Records().ExternalChangeCount(LoadedRecords::kSearch) != copy.searchCount)
+    return cut;
+  const Record &now = editor.Records().Text(selection.caret.record), &then = *copy.recordAtCut;
+  const bool isUnchanged = now.id == then.id && now.level == then.level && now.groups == then.groups &&
+                           GetCharacters(now) == GetCharacters(then);
+  if (!isUnchanged || selection.caret.offset != copy.cut->replacement->from.offset) return {};
+  cut = copy.cut;
+  cut->replacement->from = cut->replacement->to = selection.caret;
+  return cut;
+}
+
 // If the window hides records and has cut several of them at the caret, inserts each of them where it was and
 // returns true. Only the undo step of the cut knows these positions.
-bool PasteBackToHiddenPlaces(Editor& editor, const std::shared_ptr<CutText>& cutText) {
-  const std::optional<UndoSteps::Step> cut = FindDeletionAtCaret(editor);
-  if (!cut || cut->cutText != cutText || cut->idsAbove.empty()) return false;
+bool PasteBackToHiddenPlaces(Editor& editor, const LastCopy& copy) {
+  const std::optional<UndoSteps::Step> cut = FindCutAtCaret(editor, copy);
+  if (!cut || cut->cutText != copy.cutText || cut->idsAbove.empty()) return false;
   Replacement replacement = *cut->replacement;
   const AdjacentRecords records{std::move(replacement.fragment), cut->middle};
   replacement.fragment.clear();
@@ -76,7 +99,9 @@ CutRecords DocumentWindow::Copy() {
   editor_.Run([&] { copied = document::Copy(editor_); });
   ClipOffer offer;
   const std::hash<std::string> hash;
-  GetLastCopy() = {hash(copied.formatted), hash(copied.plain), binding_.GetTrackedInfobase(), nullptr};
+  GetLastCopy() = {.hash = hash(copied.formatted),
+                   .plainHash = hash(copied.plain),
+                   .infobase = binding_.GetTrackedInfobase()};
   if (!copied.formatted.empty()) offer.Add(PrivateFormat(), std::move(copied.formatted));
   const ObjectPtr object = SelectedObject();
   const int32_t code = controls::Guarded([&] {
@@ -103,9 +128,15 @@ void DocumentWindow::CutToClipboard() {
     if (!Exists()) return;
     Edit(Right::kText, [](Editor& editor) {
       DeleteSelection(editor, DeletionKind::kCut);
-      editor.GetUndoSteps().SetCutText(GetLastCopy().cutText = std::make_shared<CutText>());
+      LastCopy& copy = GetLastCopy();
+      editor.GetUndoSteps().SetCutText(copy.cutText = std::make_shared<CutText>());
+      copy.cut = FindDeletionAtCaret(editor);
+      if (copy.cut && copy.cut->idsAbove.empty()) copy.cut.reset();
+      if (copy.cut) copy.recordAtCut = editor.Records().Text(copy.cut->replacement->from.record);
+      copy.searchCount = editor.Records().ExternalChangeCount(LoadedRecords::kSearch);
     });
     lastCut_ = {GetLastCopy().hash, editor_.EditCount()};
+    RememberCut(*this, GetLastCopy().cutText, Clip_GetData(PrivateFormat()).value_or(""));
     std::move(whole).SaveAsLastCut(editor_);
   });
 }
@@ -146,7 +177,8 @@ void DocumentWindow::PasteFromClipboard(uint32_t clipboardFormat, bool embed) {
   if (!Exists()) return;
   if (!data) Fail(ZRCTRL_FAILED, Clip_Formats().empty() ? msg::kEmptyClipboard : msg::kCannotPasteHere);
   const size_t hash = std::hash<std::string>()(*data);
-  const LastCopy copy = GetLastCopy();
+  LastCopy copy = GetLastCopy();
+  if (hash != lastCut_.hash) copy.cut.reset();  // another window has cut the text
   const bool isMoved =
       copy.cutText && copy.cutText->isOnlyOnClipboard && (hash == copy.hash || hash == copy.plainHash);
   Edit(Right::kText, [&](Editor& editor) {
@@ -155,8 +187,8 @@ void DocumentWindow::PasteFromClipboard(uint32_t clipboardFormat, bool embed) {
     } else {
       if (!editor.Infobase()) Fail(ZRCTRL_FAILED, msg::kCannotPasteHere);
       const bool isLastCut = lastCut_.edit == editor.EditCount() && lastCut_.hash == hash;
-      const bool isBack = isMoved && (PasteBackToHiddenPlaces(editor, copy.cutText) ||
-                                      PasteBackToCells(editor, copy.cutText));
+      const bool isBack =
+          isMoved && (PasteBackToHiddenPlaces(editor, copy) || PasteBackToCells(editor, copy.cutText));
       if (!isBack)
         PasteFormattedText(editor, *data, WasCopiedFrom(editor.Infobase(), *data),
                            isLastCut ? FragmentSource::kLastCut
@@ -165,6 +197,7 @@ void DocumentWindow::PasteFromClipboard(uint32_t clipboardFormat, bool embed) {
     }
     if (isMoved) editor.GetUndoSteps().SetCutText(copy.cutText);
   });
+  if (isMoved) RememberPasteOfCutText(*this, copy.cutText);
 }
 
 }  // namespace document

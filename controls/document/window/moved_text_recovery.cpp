@@ -1,0 +1,77 @@
+#include "controls/document/window/moved_text_recovery.h"
+
+#include "controls/document/clipboard/copying_and_pasting.h"
+
+namespace document {
+namespace {
+
+struct Cut {
+  std::shared_ptr<CutText> cutText;
+  std::string formattedText;
+  ZWND window = nullptr;
+  std::weak_ptr<tagTAV* const> infobase;  // see `InfobaseConnection::GetTrackedInfobase`
+  tagTAVID record{};
+  uint32_t offset = 0;
+};
+
+struct Move {
+  std::shared_ptr<const Cut> cut;
+  ZWND target;
+};
+
+std::shared_ptr<const Cut>& GetLastCut() {
+  static auto* const last = new std::shared_ptr<const Cut>;
+  return *last;
+}
+
+std::vector<Move>& GetMoves() {
+  static auto* const moves = new std::vector<Move>;
+  return *moves;
+}
+
+void InsertWhereItWasCut(DocumentWindow& window, const Cut& cut) {
+  window.ApplyPendingChanges();
+  const std::shared_ptr<tagTAV* const> infobase = cut.infobase.lock();
+  if (!infobase || *infobase != window.GetInfobaseConnection().Infobase()) return;
+  window.Edit(Right::kText, [&](Editor& editor) {
+    // If the record was deleted or is hidden, the text is inserted at the caret.
+    if (const std::optional<uint32_t> index = editor.GetRecordWriter().FindIndex(cut.record)) {
+      const Position place{*index, std::min(cut.offset, editor.Records().Text(*index).Length() - 1)};
+      editor.GetView().Select(place, place);
+    }
+    PasteFormattedText(editor, cut.formattedText, true, FragmentSource::kCut);
+  });
+  cut.cutText->isOnlyOnClipboard = false;
+}
+
+}  // namespace
+
+void RememberCut(DocumentWindow& window, const std::shared_ptr<CutText>& cutText, std::string formattedText) {
+  const Position caret = window.GetView().GetSelection().caret;
+  GetLastCut() = std::make_shared<Cut>(Cut{cutText, std::move(formattedText), window.Window(),
+                                           window.GetInfobaseConnection().GetTrackedInfobase(),
+                                           window.GetView().Records().Text(caret.record).id, caret.offset});
+}
+
+void RememberPasteOfCutText(DocumentWindow& window, const std::shared_ptr<CutText>& cutText) {
+  // In all other windows, the paste can't be undone alone.
+  const bool canUndoPaste = window.GetEditor().GetUndoSteps().MaxCommandCount() == UndoSteps::kKeepAllSteps;
+  const std::shared_ptr<const Cut>& cut = GetLastCut();
+  if (canUndoPaste && cut && cut->cutText == cutText && cut->window != window.Window())
+    GetMoves().push_back({cut, window.Window()});
+}
+
+void ReturnMovedTexts(ZWND closedWindow) {
+  const auto isMovedThere = [&](const Move& move) { return move.target == closedWindow; };
+  std::vector<Move> returning;
+  std::ranges::copy_if(GetMoves(), std::back_inserter(returning), isMovedThere);
+  std::erase_if(GetMoves(), isMovedThere);
+  for (const Move& move : returning) {
+    const Cut& cut = *move.cut;
+    if (!cut.cutText->isOnlyOnClipboard) continue;
+    controls::CallControl<DocumentWindow>(cut.window,
+                                          [&](DocumentWindow& window) { InsertWhereItWasCut(window, cut); });
+  }
+}
+
+}  // namespace document
