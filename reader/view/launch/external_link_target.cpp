@@ -81,8 +81,9 @@ std::string PathOfFileAddress(std::string_view address) {
 
 // Returns the copy of a missing file that is in one of the infobase's folders, or an empty string if there is
 // none. For "/home/ann/book/forms/order.pdf", looks for "forms/order.pdf" and then for "order.pdf", for
-// example. Builds store the full path if the infobase isn't in the folder of its sources. Publishers then
-// copy the linked files to the folder of the infobase.
+// example. Builds store the full path if the infobase isn't in the folder of its sources, and so does the
+// dialog for program links if the author selects a file there. The linked files are often in the folder of
+// the infobase, but this folder has a different path on the reader's computer.
 std::string FindPublishedCopy(std::string_view path, const LinkFolders& folders) {
   if (!path.starts_with('/') || path.starts_with("//")) return {};
   for (size_t slash = 0; slash != path.npos; slash = path.find('/', slash + 1))
@@ -101,6 +102,7 @@ ExternalLinkTarget ResolveProgramLink(std::string_view commandLine, const LinkFo
   const std::string name = ConvertPathVariables(words[0], folders);
   std::string path = FindWithVariables(words[0], folders);
   if (path.empty()) path = FindLinkedFile(name, folders);
+  if (path.empty()) path = FindPublishedCopy(name, folders);
   if (path.empty() && name.find_first_of("/\\") == name.npos) path = platform::FindProgram(name);
   if (path.empty()) return {ExternalLinkTarget::kMissing, name, {}};
   if (!IsProgram(path)) return Found(ExternalLinkTarget::kFile, path);

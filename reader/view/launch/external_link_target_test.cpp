@@ -55,6 +55,10 @@ TEST_F(Launches, ResolveProgramLinks) {
       {"tool %%mine.txt", "program " + books_ + "/tool|" + notes_ + "/mine.txt"},
       {"./nearby", "missing ./nearby"},
       {"D:\\BOOKS\\MANUAL.PDF ignored", "file " + books_ + "/manual.pdf"},
+      {"\"/home/ann/books/docs/\xDC"
+       "bung 1.txt\"",
+       "file " + books_ + "/Docs/Übung 1.txt"},
+      {"/home/ann/none.pdf", "missing /home/ann/none.pdf"},
       {"  ", "refused"},
       {"\"\" x", "refused"},
   };
