@@ -1,5 +1,7 @@
 #include "dialogs/links/linked_infobase_lookup.h"
 
+#include <filesystem>
+
 #include "common/infobase_locator.h"
 #include "dialogs/file_types.enu.h"
 #include "platform/desk/common_dialogs.h"
@@ -33,11 +35,28 @@ std::string FindInFolder(const std::string& folder, const std::string& path) {
   return platform::FindForeignPath(folder.empty() ? "/" : folder, path);
 }
 
+// Finds an infobase that was moved or copied together with the file `ownPath`, for example to a computer on
+// which the home folder has a different name. If `ownPath` is now "/home/new/laws/tax.tav" and the old path
+// of the other infobase was "/home/old/guides/tax.tav", the result is "/home/new/guides/tax.tav".
+std::string FindMovedInfobase(const std::string& ownPath, const std::string& oldPath) {
+  for (std::filesystem::path folder = platform::GetDir(ownPath); folder.has_relative_path();
+       folder = folder.parent_path()) {
+    // Compare at least one folder in addition to the file name. Otherwise, the file could be a different
+    // book.
+    for (size_t start = 1, end; (end = oldPath.find('/', start)) != oldPath.npos; start = end + 1)
+      if (std::string found = FindInFolder(folder, oldPath.substr(start)); !found.empty()) return found;
+  }
+  return "";
+}
+
 // Finds the infobase that a link in the file `ownPath` leads to.
 std::string FindFromOrigin(const std::string& ownPath, const std::string& path) {
   const platform::PathComponents components = platform::FindPathComponents(path);
   const std::string folder = platform::GetDir(ownPath);
-  if (components.drive.empty()) return FindInFolder(folder, path);
+  if (components.drive.empty()) {
+    const std::string found = FindInFolder(folder, path);
+    return found.empty() && path.starts_with('/') ? FindMovedInfobase(ownPath, path) : found;
+  }
 
   const std::string name = platform::GetFileName(path), found = FindInFolder(folder, name);
   const std::string originalFolder = platform::GetFileName(components.directory);
