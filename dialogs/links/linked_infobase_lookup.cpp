@@ -54,8 +54,9 @@ std::string FindFromOrigin(const std::string& ownPath, const std::string& path) 
   const platform::PathComponents components = platform::FindPathComponents(path);
   const std::string folder = platform::GetDir(ownPath);
   if (components.drive.empty()) {
-    const std::string found = FindInFolder(folder, path);
-    return found.empty() && path.starts_with('/') ? FindMovedInfobase(ownPath, path) : found;
+    std::string found = FindInFolder(folder, path);
+    if (!found.empty() || !path.starts_with('/')) return found;
+    if (found = FindMovedInfobase(ownPath, path); !found.empty()) return found;
   }
 
   const std::string name = platform::GetFileName(path), found = FindInFolder(folder, name);

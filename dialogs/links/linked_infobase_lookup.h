@@ -25,11 +25,12 @@ std::optional<std::string> ChooseOtherInfobase(ZWND owner);
 std::vector<std::string> ListLinkFolders(tagTAV* linkInfobase);
 
 // Returns the path of the infobase that `locator` refers to, or an empty string if the file doesn't exist.
-// Relative paths start in the folders that `ListLinkFolders` returns. A path with a drive letter comes from
+// Relative paths start in the folders that `ListLinkFolders` returns. If there is no file with the full path
+// in `locator`, the function first looks for an infobase that was moved together with the one that contains
+// the link, and then for a file with the same name in these folders. A path with a drive letter comes from
 // another system, so the function only looks for its file name in these folders. If the file there is the
 // infobase that contains the link, the function prefers a file with the same name in a neighboring folder:
-// for "D:\Books\2024\law.tav", this is "../2024/law.tav". If there is no file with the full path in
-// `locator`, the function looks for an infobase that was moved together with the one that contains the link.
+// for "D:\Books\2024\law.tav", this is "../2024/law.tav".
 std::string FindLinkedInfobase(tagTAV* linkInfobase, const std::string& locator);
 
 // Returns the locator to store in a link. If the file name is enough to find the other infobase, returns only
