@@ -9,6 +9,7 @@
 #include "platform/code_page.h"
 #include "platform/desk/common_dialogs.h"
 #include "platform/desk/main_window.h"
+#include "platform/path.h"
 #include "reader/shell/main_window_api.h"
 #include "reader/view/link_navigation.h"
 #include "reader/view/links/removable_drives.h"
@@ -171,8 +172,10 @@ class Opening {
   // point. If the user cancels, the previous infobase (`current`) is opened again. If that fails too, the
   // view is closed.
   bool TavView_OpenInterMedia(const std::string& current, const std::string& target) {
+    // If the link contains no full path, both infobases are usually in the same folder on the disc.
+    const std::string path = std::filesystem::path(platform::GetDir(GetPath(current))) / GetPath(target);
     while (AskForDisc(target)) {
-      if (OpenFromDisc(view_, target)) return true;
+      if (OpenFromDisc(view_, path)) return true;
     }
     while (!TavView_Open(view_, current) && !OpenFromDisc(view_, current)) {
       if (AskForDisc(current)) continue;

@@ -36,11 +36,16 @@ std::optional<Volume> FindRemovableVolume(std::string_view path) {
 
 std::string FindOnRemovableVolumes(std::string_view path) {
   const bool hasExtension = !platform::FindPathComponents(path).extension.empty();
-  const std::string name = platform::GetFileName(path) + (hasExtension ? "" : ".tav");
-  for (const std::string& point : RemovableMountPoints()) {
-    if (std::string found = platform::FindForeignPath(point, name); !found.empty()) return found;
+  std::string wanted = platform::ToNativePath(path) + (hasExtension ? "" : ".tav");
+  const std::vector<std::string> points = RemovableMountPoints();
+  while (true) {
+    wanted.erase(0, wanted.find_first_not_of('/'));
+    for (const std::string& point : points)
+      if (std::string found = platform::FindForeignPath(point, wanted); !found.empty()) return found;
+    const size_t slash = wanted.find('/');
+    if (slash == wanted.npos) return {};
+    wanted.erase(0, slash);
   }
-  return {};
 }
 
 }  // namespace reader

@@ -17,8 +17,9 @@ struct Volume {
 
 // Returns the removable volume that contains the path, or nullopt if the path is on a fixed disk.
 std::optional<Volume> FindRemovableVolume(std::string_view path);
-// Looks for a file with the same name as `path` in the root folder of each removable volume. Returns an empty
-// string if there is none.
+// Finds a file whose volume may now be mounted elsewhere. For "/media/ann/USB/books/law.tav", looks for
+// "books/law.tav" and then for "law.tav" on each removable volume, for example. Returns an empty string if
+// there is no such file.
 std::string FindOnRemovableVolumes(std::string_view path);
 
 }  // namespace reader

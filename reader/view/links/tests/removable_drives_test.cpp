@@ -76,5 +76,23 @@ TEST_F(Discs, AsksOnceAboutChangesOnAUsbDrive) {
   EXPECT_EQ(DescribePosition(), "TWO 2");
 }
 
+TEST_F(Discs, FindsFoldersOnAUsbDriveThatIsMountedElsewhere) {
+  const auto insert = [](const std::string& drive, const char* book) {
+    std::filesystem::create_directory(drive);
+    ASSERT_EQ(mount("tmpfs", drive.c_str(), "tmpfs", 0, nullptr), 0);
+    std::filesystem::create_directory(drive + "/Books");
+    std::filesystem::copy(book, drive + "/Books");
+  };
+  insert(kDrive, "one.tav");
+  Start(std::string(kDrive) + "/Books/one.tav");
+  ExpectDialog(kMessageBox, [&](ZWND) {
+    EXPECT_EQ(umount(kDrive), 0);
+    insert("/media/other", "TWO.TAV");
+    PressAndReleaseKey(VK_RETURN);
+  });
+  EXPECT_TRUE(FollowLink({{.type = LinkType::kInterJump, .locator = "two.tav", .name = "d2"}}));
+  EXPECT_EQ(DescribePosition(), "TWO 2");
+}
+
 }  // namespace
 }  // namespace reader::test
