@@ -100,6 +100,20 @@ TEST_F(DictionaryTest, KnowsUserWords) {
                                          // list
 }
 
+TEST_F(DictionaryTest, KnowsPossessivesOfUserWords) {
+  for (const auto& [locale, possessive] : {std::pair{"ENU", "Maierhofer's"},
+                                           {"ENU", "Maierhofer\x92s"},
+                                           {"ENG", "Maierhofer's"},
+                                           {"DEU", "Maierhofers"}}) {
+    Write("user.txt", "");
+    Dictionary dictionary(GetPreparedFolder(locale));
+    ASSERT_EQ(dictionary.Start(GetUserWordsPath()), NL_OK);
+    EXPECT_FALSE(dictionary.IsKnownWord(possessive)) << locale;
+    EXPECT_EQ(dictionary.AddWord("Maierhofer"), NL_OK);
+    EXPECT_TRUE(dictionary.IsKnownWord("Maierhofer") && dictionary.IsKnownWord(possessive)) << locale;
+  }
+}
+
 // A user can select any existing list of words as the file for their own words. The existing lines of this
 // list must not change.
 TEST_F(DictionaryTest, KeepsOtherLinesOfUserFile) {

@@ -42,7 +42,11 @@ std::vector<std::string> Speller::Suggest(const std::string& word) {
 }
 
 void Speller::Add(const std::string& word) {
-  Get().add(ToUtf8(word));
+  const std::string text = ToUtf8(word);
+  // Most words that users add are names. So that the possessive ("Schmidt's", German "Schmidts") is also
+  // known, the word gets the endings of a name. If the dictionary doesn't contain that name, Hunspell adds
+  // nothing.
+  if (Get().add_with_affix(text, "Schmidt") != 0) Get().add(text);
 }
 
 // Unloads the speller, because Hunspell can't remove a word without marking it as misspelled. The speller is

@@ -117,8 +117,11 @@ std::optional<std::string> ScriptReader::ReadWord(size_t maxLength) {
   word.resize(word.find_last_not_of(" \t\r") + 1);
   if (word.size() > maxLength) word.resize(maxLength);
   toLower_(word.data());
-  atLineEnd_ = end < text_.size() && text_[end] == '\n';
-  text_.remove_prefix(std::min(end + 1, text_.size()));
+  // In files from spreadsheets, short rows end with commas, and empty rows contain only commas.
+  const size_t next = text_.find_first_not_of(" \t\r,:", end);
+  atLineEnd_ = next >= text_.size() || text_[next] == '\n';
+  text_.remove_prefix(
+      std::min(atLineEnd_ ? text_.find_first_not_of(" \t\r\n,:", end) : end + 1, text_.size()));
   return word;
 }
 

@@ -52,6 +52,7 @@ TEST(Wordbook, RunsScripts) {
       {"Add: a, 1: locked, b", "+a/locked/1 ", NL_DICTIONARY_NOT_READY,
        "Unable to initialize user dictionary. You do not have permission to change the dictionary. Try again "
        "with sudo."},
+      {"Add,a,1,b,,\r\n,,,,\r\nAdd,c,1,d,\r\nRemove,a,b,,,", "+a/b/1 +c/d/1 -a/b ", NL_OK, ""},
       {"Add: a\nAdd\nRemove\nAdd: a, 1: b", "+a/b/1 ", NL_OK, ""},
       {"", "", NL_OK, ""},
   };

@@ -6,11 +6,20 @@ namespace document {
 namespace {
 
 constexpr uint8_t kTypographicApostrophe = 0x92;
+constexpr char kSoftHyphen = '\xAD';
+
+// The characters [from, to) of the searched text.
+struct Match {
+  size_t from;
+  size_t to;
+};
 
 class Pattern {
  public:
   explicit Pattern(const tagDOCUMENTFINDA& request)
-      : text_(CleanSearchText(request.find)), isWholeWord_(request.wholeWord) {
+      : text_(CleanSearchText(request.find)),
+        isWholeWord_(request.wholeWord),
+        hasSoftHyphen_(text_.find(kSoftHyphen) != text_.npos) {
     for (size_t byte = 0; byte < folded_.size(); ++byte)
       folded_[byte] =
           request.matchCase ? static_cast<char>(byte) : platform::ToLower(static_cast<char>(byte));
@@ -21,37 +30,52 @@ class Pattern {
     std::ranges::replace(text_, kImportedHardSpace, ' ');  // as in `SearchableText`
   }
 
-  size_t Length() const { return text_.size(); }
+  bool IsEmpty() const { return text_.empty(); }
 
-  // Returns the index of the next match. The match may start before the current position of the search if it
-  // ends after that position, but it never overlaps text that the search has already replaced.
-  size_t FirstIn(const TextSearch& scan) const {
-    return FirstIn(scan.GetSearchableText(),
-                   std::max(scan.textIndex - std::min(scan.textIndex, Length() - 1), scan.correctedEnd));
+  // Returns the next match. The match may start before the current position of the search if it ends after
+  // that position, but it never overlaps text that the search has already replaced.
+  std::optional<Match> FindNext(const TextSearch& scan) const {
+    size_t from = scan.textIndex;
+    for (size_t count = text_.size() - 1; count > 0 && from > scan.correctedEnd;)
+      if (!IsSkipped(scan.Text()[--from])) --count;
+    return FindFrom(scan.GetSearchableText(), from);
   }
 
-  size_t FirstIn(const SearchableText& shown, size_t from) const {
+  std::optional<Match> FindFrom(const SearchableText& shown, size_t from) const {
     const std::string_view text = shown.Text();
-    for (; from + Length() <= text.size(); ++from)
-      if (Folded(text[from]) == text_[0] && IsAt(shown, from)) return from;
-    return text.npos;
+    for (; from + text_.size() <= text.size(); ++from) {
+      if (Folded(text[from]) != text_[0]) continue;
+      if (const std::optional<size_t> end = FindEnd(shown, from)) return Match{from, *end};
+    }
+    return std::nullopt;
   }
 
  private:
   char Folded(char c) const { return folded_[static_cast<uint8_t>(c)]; }
+  // Soft hyphens are part of the word around them, as in queries, unless the user searches for them.
+  bool IsSkipped(char c) const { return c == kSoftHyphen && !hasSoftHyphen_; }
 
-  // Reading the character after the match is safe, because the text ends with an end mark.
-  bool IsAt(const SearchableText& shown, size_t at) const {
+  // Returns the end of the match that starts at this index, or nothing if there is no match. Reading the
+  // character after the match is safe, because the text ends with an end mark.
+  std::optional<size_t> FindEnd(const SearchableText& shown, size_t start) const {
     const std::string_view text = shown.Text();
-    const size_t end = at + Length();
-    if (!std::ranges::equal(text.substr(at, Length()), text_, {}, [this](char c) { return Folded(c); }))
-      return false;
-    return !isWholeWord_ || !((at > 0 && platform::IsAlphanumeric(text[at - 1])) ||
-                              (platform::IsAlphanumeric(text[end]) && !shown.IsLinkStart(end)));
+    size_t end = start;
+    for (const char c : text_) {
+      while (end > start && end < text.size() && IsSkipped(text[end])) ++end;
+      if (end == text.size() || Folded(text[end++]) != c) return std::nullopt;
+    }
+    if (!isWholeWord_) return end;
+    size_t before = start, after = end;
+    while (before > 0 && IsSkipped(text[before - 1])) --before;
+    while (IsSkipped(text[after])) ++after;
+    const bool isPartOfWord = (before > 0 && platform::IsAlphanumeric(text[before - 1])) ||
+                              (platform::IsAlphanumeric(text[after]) && !shown.IsLinkStart(after));
+    return isPartOfWord ? std::nullopt : std::optional(end);
   }
 
   std::string text_;
   bool isWholeWord_;
+  bool hasSoftHyphen_;
   std::array<char, 256> folded_;
 };
 
@@ -64,11 +88,11 @@ void ReplaceAll(TextSearch& scan, const Pattern& pattern, const std::string& rep
       scan.ApplyCorrections([&] {
         std::vector<SearchableText::Correction> corrections;
         const std::string_view text = scan.Text();
-        for (size_t at = pattern.FirstIn(scan); at != text.npos;
-             at = pattern.FirstIn(scan.GetSearchableText(), at + pattern.Length())) {
+        for (std::optional<Match> match = pattern.FindNext(scan); match;
+             match = pattern.FindFrom(scan.GetSearchableText(), match->to)) {
+          const std::string_view found = text.substr(match->from, match->to - match->from);
           corrections.push_back(
-              {at, at + pattern.Length(),
-               keepsCase ? MatchCase(text.substr(at, pattern.Length()), replacement) : replacement});
+              {match->from, match->to, keepsCase ? MatchCase(found, replacement) : replacement});
         }
         return corrections;
       });
@@ -90,7 +114,7 @@ void FindAndReplace(Editor& editor, const std::function<bool()>& windowExists,
   const Pattern pattern(request);
   const bool replaces = request.mode == DOCUMENT_REPLACE || request.mode == DOCUMENT_REPLACE_ALL;
   const std::string replacement = replaces ? CleanSearchText(request.replacement) : "";
-  if (pattern.Length() == 0) return;
+  if (pattern.IsEmpty()) return;
   TextSearch scan(editor, windowExists, request.stop, request.user, request.mode == DOCUMENT_REPLACE_ALL);
   if (replaces) {
     editor.GetUndoSteps().Clear();
@@ -100,9 +124,9 @@ void FindAndReplace(Editor& editor, const std::function<bool()>& windowExists,
   }
   if (request.mode == DOCUMENT_REPLACE_ALL) return ReplaceAll(scan, pattern, replacement, !request.matchCase);
   do {
-    const size_t at = pattern.FirstIn(scan);
-    found = at != std::string::npos;
-    if (found) return scan.Select(at, at + pattern.Length());
+    const std::optional<Match> match = pattern.FindNext(scan);
+    found = match.has_value();
+    if (match) return scan.Select(match->from, match->to);
   } while (scan.MoveToNextRecord());
   scan.EndWithoutMatch();
 }

@@ -74,7 +74,8 @@ class SpellingCheck {
     if (given) return Replace(word, replacement);
     const bool isCorrect = request_.isCorrect(request_.user, word.c_str());
     if (!StillHas(word)) return;
-    if (isCorrect)
+    // The dictionary contains only words in Windows-1252, so "Ω" and similar characters can't be checked.
+    if (isCorrect || scan_.HasOtherCharacters(scan_.textIndex, scan_.textIndex + word.size()))
       scan_.textIndex += word.size();
     else
       Reject(word);

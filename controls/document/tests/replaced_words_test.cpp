@@ -6,12 +6,29 @@ namespace {
 
 class ReplacedWordsTest : public EditingTest {
  protected:
-  int32_t ReplaceAll(const char* text, const char* replacement) {
+  int32_t ReplaceAll(const char* text, const char* replacement, bool isWholeWord = false) {
     SetCaret(0, 0);
-    const tagDOCUMENTFINDA request{.find = text, .replacement = replacement, .mode = DOCUMENT_REPLACE_ALL};
+    const tagDOCUMENTFINDA request{
+        .find = text, .replacement = replacement, .wholeWord = isWholeWord, .mode = DOCUMENT_REPLACE_ALL};
     return Document_FindReplaceA(window_, &request, nullptr);
   }
 };
+
+TEST_F(ReplacedWordsTest, MayContainSoftHyphens) {
+  const struct {
+    std::string find, before, after;
+    bool isWholeWord = true;
+  } cases[] = {
+      {"meyerhofer", "Mey\xAD\x65rhof\xAD\x65r, Meyerhofer", "Mayer, Mayer"},
+      {"meyer", "Meyer\xADhofer Ober\xADmeyer Meyer\xAD.", "Meyer\xADhofer Ober\xADmeyer Mayer\xAD."},
+      {"meyer", "Mey\xAD\x65r\xADhofer", "Mayer\xADhofer", false},
+      {"r\xADh", "Meyer\xADhofer Meyerhofer", "Meyemayerofer Meyerhofer", false}};
+  for (const auto& [find, before, after, isWholeWord] : cases) {
+    ShowRecords({before});
+    EXPECT_EQ(ReplaceAll(find.c_str(), "mayer", isWholeWord), ZRCTRL_NO_DATA);
+    EXPECT_EQ(DescribeRecord(FlushAndReadRecords()[0]), DescribeRecord(ParseRecord(after, Sample().names)));
+  }
+}
 
 TEST_F(ReplacedWordsTest, KeepTheirFieldsLinksAndFormats) {
   for (const char* field : {"Price", "Person"}) Sample().AddField(field, "");
