@@ -356,8 +356,14 @@ TEST_F(FormatsTest, ConvertsRowsOfNestedTablesToLines) {
 }
 
 TEST_F(FormatsTest, KeepsEmptyLineAfterTable) {
-  EXPECT_THAT(Of({{u"a\a", "", MakeInTableModifier(kWord97)}, MakeRowEnd(kWord97, {0, 100}), {u"\rb\r"}}),
-              testing::EndsWith("'a' END_TABLE ' ' RECORD_NEW 'b'"));
+  const auto getEnd = [&](const Span& after) {
+    const std::string codes =
+        Of({{u"a\a", "", MakeInTableModifier(kWord97)}, MakeRowEnd(kWord97, {0, 100}), after, {u"b\r"}});
+    return codes.substr(codes.find("END_TABLE"));
+  };
+  EXPECT_EQ(getEnd({u"\r"}), "END_TABLE ' ' RECORD_NEW 'b'");
+  EXPECT_EQ(getEnd({u"\r\f"}), "END_TABLE PAGE_BREAK RECORD_NEW 'b'");
+  EXPECT_EQ(getEnd({u"\f"}), "END_TABLE PAGE_BREAK RECORD_NEW 'b'");
 }
 
 TEST_F(FormatsTest, IgnoresCellsWithoutWidth) {

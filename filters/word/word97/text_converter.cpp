@@ -153,6 +153,7 @@ bool TextConverter97::IsPageBreakNext() const {
 
 void TextConverter97::SendPageBreak() {
   CloseParagraph();
+  tableEnd_.reset();  // a blank line would move to the top of the next page
   out_.Send(TF_PAGE_BREAK);
 }
 
