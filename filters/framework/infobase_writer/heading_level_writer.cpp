@@ -14,6 +14,7 @@ namespace {
 constexpr uint32_t kAllMembers = UINT32_MAX;
 constexpr tagTAVID kNormalLevel{};
 constexpr tagTAVSTYLE kNoNext{sizeof(tagTAVSTYLE)};
+constexpr int32_t kNewInfobaseFontSize = 200;  // of the normal level, in twips
 
 std::string GetNormalName(tagTAV* infobase) {
   char name[TAV_NAME_SIZE] = "";
@@ -23,9 +24,10 @@ std::string GetNormalName(tagTAV* infobase) {
 
 // Fills in default values for the attributes that a definition doesn't set, because the manager only accepts
 // complete formats.
-void Complete(tagTAVCHARA& charFormat, tagTAVPARA& paraFormat) {
+void Complete(tagTAVCHARA& charFormat, tagTAVPARA& paraFormat, std::optional<int32_t> fontSize = {}) {
   tagTAVCHARA completeChar;
   flt::FltSetDefaultCharAttr(&completeChar);
+  if (fontSize) completeChar.fontSize = *fontSize;
   flt::FltMergeCharAttr(&completeChar, &charFormat);
   tagTAVPARA completePara;
   flt::FltSetDefaultParaAttr(&completePara);
@@ -79,12 +81,15 @@ int32_t HeadingLevelWriter::DefineLevel(const char* name, const tagFLTCHARPARADE
   if (!IsEmpty(name) && name == sourceNormalName_) name = normalName_.c_str();
   // A Word document only sets the format of the normal level if there is none yet. In a new infobase, the
   // normal level has the default format, which the first imported document replaces.
-  if (!name && isFirstImport_) name = normalName_.c_str();
+  const bool replacesNormalLevel = !name && isFirstImport_;
+  if (replacesNormalLevel) name = normalName_.c_str();
   // Flat files and web pages use the name "Normal Level" for the normal level, which may have a different
   // name in this infobase.
   if (name && platform::EqualNoCase(name, "Normal Level") && !FindPendingLevel(name) && !Find(name))
     name = normalName_.c_str();
   Definition definition(name ? name : normalName_, &block);
+  // The infobase is also empty if the user has deleted an earlier document, whose format must not remain.
+  if (replacesNormalLevel) Complete(definition.charFormat, definition.paraFormat, kNewInfobaseFontSize);
   if (tagTAVID id; name && Tav_GetLevelIDA(infobase_, name, &id) == TAV_OK) {
     if (definition.mode != FLTDEF_REPLACE && std::ranges::count(existingLevels_, id)) {
       keptDefinitions_.emplace_back(id, std::move(definition));

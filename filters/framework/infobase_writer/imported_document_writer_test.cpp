@@ -246,6 +246,7 @@ TEST_F(WriterTest, OnlyFirstImportChangesNormalLevel) {
   };
   EXPECT_EQ(import("size=300", ""), "size=300");
   EXPECT_EQ(import("size=400", "{Options:KeepLevels=1}"), "size=300");
+  EXPECT_EQ(import("bold=1", ""), "size=200");  // the user has deleted the first document
 }
 
 // Tests imports while another user has the same infobase open.
