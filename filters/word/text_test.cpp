@@ -305,6 +305,12 @@ TEST_P(TextTest, OmitsChapterNamesFromHeaders) {
       u"7\x15\r"};
   EXPECT_THAT(Codes({.version = version_, .text = {fields}, .headers = {{}, {fields, {u"\r"}}}}),
               testing::MatchesRegex("HEADER.* 'Roses,  ' GENERATE.-, 1. END_HEADER 'Roses, Pruning 7'"));
+  const Span company{u"Smith\r", "", "", kQuote}, field{u"\x13STYLEREF Quote\x14Smith\x15\r"};
+  const auto getCodes = [&](const Spans& text) {
+    return Codes({.version = version_, .text = text, .headers = {{}, {field, {u"\r"}}}});
+  };
+  EXPECT_THAT(getCodes({company, {u"a\r"}}), HasSubstr("'Smith' END_HEADER"));
+  EXPECT_THAT(getCodes({company, company}), testing::Not(HasSubstr("'Smith' END_HEADER")));
 }
 
 TEST_P(TextTest, OmitsOrMarksDeletedText) {

@@ -73,9 +73,15 @@ void TextConverterBase::WriteField(FieldAction action, const Field& field) {
       out_.Send(TF_GENERATE, nullptr, flt::kGeneratedPageNumber);
       hasText_ = true;
       return HideTextBefore(FindPageCountEnd(field) + 1);
-    case kTextFromPage:
-      if (!context_.isInHeader || !flt::RepeatsTextFromPage(ReadInstruction(field))) return;
+    case kTextFromPage: {
+      // If there is only one paragraph with this style, such as the name of the company on the cover, all
+      // pages show the same text.
+      const flt::FieldInstruction instruction = ReadInstruction(field);
+      if (!context_.isInHeader || !flt::RepeatsTextFromPage(instruction) ||
+          document_.IsStyleUsedOnce(instruction.GetArgument()))
+        return;
       break;
+    }
     case kReference:
       return field.separator < field.end ? BeginJump(ReadInstruction(field).GetArgument(), field) : void();
     case kButton:

@@ -127,6 +127,18 @@ void Document::ReadLengths(LittleEndianReader in, size_t count) {
   }
 }
 
+bool Document::IsStyleUsedOnce(std::string_view name) const {
+  const Range range = GetSubdocumentRange(kMainText);
+  int count = 0;
+  for (uint32_t position = range.begin, end; position < range.end && count < 2; position = end) {
+    const Paragraph paragraph = GetParagraphAt(position);
+    end = std::max(paragraph.end, position + 1);
+    if (platform::EqualNoCase(paragraph.style->name, name) && HasText({position, std::min(end, range.end)}))
+      ++count;
+  }
+  return count == 1;
+}
+
 Range Document::GetStoryRange(Subdocument part, const PositionTable& stories, size_t index) const {
   const Range story = stories.GetRange(index), whole = GetSubdocumentRange(part);
   const uint32_t length = whole.end - whole.begin;

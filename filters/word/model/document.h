@@ -132,6 +132,8 @@ class Document {
   bool IsHeadingStyle(const Style& style) const {
     return style.heading && FindHeadingStyle(style.heading) == &style;
   }
+  // Reports whether exactly one paragraph of the main text has this style and contains text.
+  bool IsStyleUsedOnce(std::string_view name) const;
   // Returns null if there is no such style, or if it is the default character style.
   const Style* FindCharacterStyle(uint16_t istd) const;
 
