@@ -88,8 +88,12 @@ TEST_F(Workbench, SavesDocumentWithExtensionAndOpensItOnlyOnce) {
 TEST_F(Workbench, MinimizedDocumentIsNoLongerActive) {
   NotesWindow frame;
   DocumentBase* first = frame.NewDocument();
+  DocumentBase* second = frame.NewDocument();
   frame.NewDocument();
   frame.GetViews().back()->parentWidget()->showMinimized();
+  ProcessPendingEvents();
+  EXPECT_EQ(frame.GetActiveDocument(), second);
+  frame.GetViews()[1]->parentWidget()->close();
   ProcessPendingEvents();
   EXPECT_EQ(frame.GetActiveDocument(), first);
 }

@@ -299,6 +299,8 @@ void MainWindow::LeaveMinimizedChild() {
 void MainWindow::RemoveChild(Child* child) {
   std::erase(children_, child);
   Refresh();
+  // After this window is closed, Qt may activate a minimized one.
+  QMetaObject::invokeMethod(this, &MainWindow::LeaveMinimizedChild, Qt::QueuedConnection);
 }
 
 void MainWindow::ArrangeIcons() {

@@ -143,6 +143,23 @@ TEST_F(CopiedFolder, FindsBookThatWasMovedWithItsNotes) {
   }
 }
 
+TEST_F(CopiedFolder, DoesNotUseOldCopyInsteadOfMissingBook) {
+  MakeFolders();
+  fs::create_directories("home/notes");
+  fs::rename("2026/notes.sdw", "home/notes/notes.sdw");
+  fs::copy_file("editions/lower.tav", "home/law.tav");
+  fs::rename("2026", "drive that is not plugged in");
+  Open("home/notes/notes.sdw");
+  EXPECT_NE(result, 0);
+  EXPECT_THAT(error, HasSubstr("2026/law.tav"));
+
+  fs::rename("drive that is not plugged in", "home/2026");
+  tagSRVTAV* notes = Open("home/notes/notes.sdw");
+  ASSERT_EQ(result, 0) << error;
+  EXPECT_THAT(GetTexts(notes), ElementsAre("2026"));
+  Srv_CloseInfobase(notes);
+}
+
 // The user must be asked for the pass phrase of the book in the same folder, even while the book in the other
 // folder is open.
 TEST_F(CopiedFolder, AsksForPassPhraseOfBookInSameFolder) {

@@ -44,13 +44,13 @@ bool HasSameFileId(CPageFileView& shadow, const std::string& path) {
 
 // Finds a master that was moved together with its shadow, for example to a computer on which the home folder
 // has a different name. If the shadow is now in "/home/new/notes" and the old path of the master was
-// "/home/old/books/law.tav", the result is "/home/new/books/law.tav".
+// "/home/old/books/law.tav", the result is "/home/new/books/law.tav". If there are several copies of the
+// master, returns the one whose path has the most in common with the old path.
 std::optional<std::string> FindMovedMaster(CPageFileView& shadow, const std::string& oldPath) {
-  std::filesystem::path folder = shadow.GetPath();
-  while ((folder = folder.parent_path()).has_relative_path()) {
-    for (size_t end = oldPath.rfind('/'); end != 0 && end != oldPath.npos;
-         end = oldPath.rfind('/', end - 1)) {
-      std::string path = folder.string() + oldPath.substr(end);
+  for (size_t begin = oldPath.find('/', 1); begin != oldPath.npos; begin = oldPath.find('/', begin + 1)) {
+    std::filesystem::path folder = shadow.GetPath();
+    while ((folder = folder.parent_path()).has_relative_path()) {
+      std::string path = folder.string() + oldPath.substr(begin);
       if (HasSameFileId(shadow, path)) return path;
     }
   }
@@ -189,11 +189,15 @@ std::unique_ptr<CPageFileTransaction> CInfobase::ConnectMaster(const storage::Sh
   const std::string first = FindMaster(info);
   first.copy(path, sizeof path - 1);
   // If `FindMaster` found a copy of the master, this copy may not be complete yet, for example because it is
-  // still being downloaded. In this case, the path that is stored in the shadow is tried next.
-  bool mayBeIncomplete = first != info.masterPath;
+  // still being downloaded. Outside the shadow's folder, it may also be an old copy, while the current
+  // edition is on a USB drive that isn't plugged in. Saving would permanently connect the shadow to the old
+  // copy. In both cases, the path that is stored in the shadow is tried next.
+  bool mayBeWrongCopy = first != info.masterPath;
+  const uint32_t minVersion =
+      platform::GetDir(first) == platform::GetDir(GetView().GetPath()) ? 0 : info.masterVersion;
   uint32_t attempt = 0;
   const auto mustGiveUp = [&] {
-    if (std::exchange(mayBeIncomplete, false)) {
+    if (std::exchange(mayBeWrongCopy, false)) {
       path[info.masterPath.copy(path, sizeof path - 1)] = 0;
       --attempt;
       return false;
@@ -208,7 +212,9 @@ std::unique_ptr<CPageFileTransaction> CInfobase::ConnectMaster(const storage::Sh
       storage::TAVUSERSESSIONRIGHTS rights;
       CPageFileView& view = CPageFileView::Connect(path, storage::kInfobaseFile, storage::kOpenForReading,
                                                    {&security, {}, &rights, nullptr});
-      if (IsMaster(view) && !(mayBeIncomplete && view.GetSize() < view.GetFileSizeInPages())) {
+      const bool isWrongCopy =
+          mayBeWrongCopy && (view.GetSize() < view.GetFileSizeInPages() || view.GetVersion() < minVersion);
+      if (IsMaster(view) && !isWrongCopy) {
         auto transaction = Attach(view, storage::kOpenForReading);
         if (view.IsRightsManaged() && !rights.granted)
           rights_ = {rights.privileges, rights.privileges, rights.userName, false};
@@ -222,7 +228,7 @@ std::unique_ptr<CPageFileTransaction> CInfobase::ConnectMaster(const storage::Sh
         --attempt;
         continue;
       }
-      if (!(mayBeIncomplete && failure.GetCode() == TAV_PASS_PHRASE) && !mustGiveUp()) continue;
+      if (!(mayBeWrongCopy && failure.GetCode() == TAV_PASS_PHRASE) && !mustGiveUp()) continue;
       // The code TAV_PASS_PHRASE makes the client ask the user for the master's pass phrase again. This is
       // only possible if the shadow has no pass phrase of its own. Most shadows have none.
       const bool canAskForPassPhrase = failure.GetCode() == TAV_PASS_PHRASE && GetProtectionFlags(*this) == 0;

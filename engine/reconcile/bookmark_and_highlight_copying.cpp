@@ -413,19 +413,27 @@ std::optional<std::vector<uint8_t>> CopyReaderMarks(common::Bytes shadowText, co
   return ChangeMarks(newMasterText, before, shadow, kKinds);
 }
 
-std::optional<std::vector<uint8_t>> AddReaderMarks(common::Bytes shadowText, common::Bytes masterText) {
+std::optional<std::vector<uint8_t>> AddReaderMarks(common::Bytes shadowText, common::Bytes masterText,
+                                                   bool mayHaveOtherItemNumbers) {
   constexpr MarkKinds kKinds = MarkKinds::kAll;
   MarkedText shadow(shadowText, kKinds);
   const MarkedText master(masterText, kKinds);
-  if (master.GetRestWithoutCounters() != shadow.GetRestWithoutCounters() ||
-      master.pictures != shadow.pictures)
+  const bool hasOtherItemNumbers = master.rest != shadow.rest;
+  if (hasOtherItemNumbers &&
+      (!mayHaveOtherItemNumbers || master.GetRestWithoutCounters() != shadow.GetRestWithoutCounters()))
     return {};
+  if (master.pictures != shadow.pictures) return {};
   const PositionMap position(shadow, master);
   for (Mark& mark : shadow.marks) mark.position = position(mark);
   if (!Subtract(master.GetVisibleMarks(), shadow.GetVisibleMarks()).empty()) return {};
+  const std::vector<Mark> marks = Subtract(shadow.marks, master.marks);
+  const std::vector<STAVID> groups = Subtract(shadow.groups, master.groups);
+  // If the reader hasn't marked anything, the shadow contains this text because the reader has changed the
+  // number.
+  if (hasOtherItemNumbers && marks.empty() && groups.empty()) return {};
   MarkedText combined = master;
-  for (const Mark& mark : Subtract(shadow.marks, master.marks)) combined.marks.push_back(mark);
-  for (const STAVID& group : Subtract(shadow.groups, master.groups)) combined.groups.push_back(group);
+  combined.marks.insert(combined.marks.end(), marks.begin(), marks.end());
+  combined.groups.insert(combined.groups.end(), groups.begin(), groups.end());
   return ChangeMarks(masterText, master, combined, kKinds);
 }
 

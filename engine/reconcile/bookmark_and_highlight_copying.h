@@ -32,9 +32,11 @@ std::optional<std::vector<uint8_t>> ReplaceMasterMarks(common::Bytes shadowText,
 std::optional<std::vector<uint8_t>> CopyReaderMarks(common::Bytes shadowText, common::Bytes oldMasterText,
                                                     common::Bytes newMasterText);
 
-// Adds the reader's marks to the master's text if the two texts are otherwise equal. List items may have
-// different numbers. Returns nothing if the texts aren't equal, or if the master's text contains notes or
-// highlights that the reader's text doesn't have.
-std::optional<std::vector<uint8_t>> AddReaderMarks(common::Bytes shadowText, common::Bytes masterText);
+// Adds the reader's marks to the master's text if the two texts are otherwise equal. Returns nothing if they
+// aren't, or if the master's text contains notes or highlights that the reader's text doesn't have. If
+// `mayHaveOtherItemNumbers` is true, the numbers of list items may be different. A difference is then
+// attributed to new items in the master, although the reader may have changed a number.
+std::optional<std::vector<uint8_t>> AddReaderMarks(common::Bytes shadowText, common::Bytes masterText,
+                                                   bool mayHaveOtherItemNumbers);
 
 }  // namespace engine

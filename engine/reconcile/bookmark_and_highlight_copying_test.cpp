@@ -123,14 +123,14 @@ TEST(MasterMarks, AddsReaderMarksToTextWithOtherItemNumbers) {
       {"#1^*te*x2t", "#3text", "#31^*te*x2t"},
       {"ix.>*te*xt/^a.x>2more", "x.>text/a.xi>+more+", ""},  // the reader has removed the format
       {"ix.>*te*xt/^a.x>+2mo*re+", "x.>text/a.xi>+more+", "x.>*te*xt/^a.xi>+2mo*re+"},
-      {"*ix.>text*", "*x.>text*", "*x.>text*"},
+      {"*ix.>text*", "*x.>text*", ""},  // the reader has changed the number
       {"ix.>*text*", "x.>texts", ""},
       {"ix *text*", "x text", ""},
       {"ix.>text", "x.>^text", ""},
   };
   for (const auto& [own, now, expected] : cases) {
     SCOPED_TRACE(own + " and " + now);
-    const auto result = AddReaderMarks(Write(own), Write(now));
+    const auto result = AddReaderMarks(Write(own), Write(now), true);
     EXPECT_EQ(result, expected.empty() ? std::nullopt : std::optional(Write(expected)));
   }
 }

@@ -46,7 +46,14 @@ std::optional<std::vector<uint8_t>> FindTextWithoutMerging(
     const CBRecord& masterRecord) {
   std::vector<uint8_t> masterText = LoadText(infobase, masterRecord);
   if (!readerText) return masterText;
-  return AddReaderMarks(*readerText, masterText);
+  // If the previous edition didn't contain this record, the items above it may be new. Otherwise, the reader
+  // has changed the text, perhaps only a number.
+  const auto original = storage::Retrieve(infobase.GetWorkingTransaction(),
+                                          storage::CBOldRecord::KeyForRecord(masterRecord.id));
+  const bool wasMissing = original && LoadText(infobase, *original->source, VSTREAM_PARTITION::kOldText,
+                                               original->text, original->compression)
+                                          .empty();
+  return AddReaderMarks(*readerText, masterText, wasMissing);
 }
 
 void MergeText(CInfobase& infobase, TextMerger& run, CBRecord record) {

@@ -14,7 +14,9 @@
 namespace engine {
 namespace {
 
+using testing::Contains;
 using testing::ElementsAre;
+using testing::HasSubstr;
 using testing::IsEmpty;
 using testing::StartsWith;
 
@@ -365,6 +367,26 @@ TEST_F(ReconcileTest, MarkedTextIsNotMergedIfOnlyFormatsAreNew) {
   ASSERT_EQ(result, 0) << error;
   const std::vector<uint8_t> text = LoadText(*shadow->infobase, GetRecord(*shadow->infobase, record));
   EXPECT_EQ(std::string(text.begin(), text.end()), write(true, true));
+}
+
+// A number before a tab isn't always an item number. It can also be an amount or a year.
+TEST_F(ReconcileTest, KeepsNumberThatBothHaveChanged) {
+  const auto write = [](const std::string& number) {
+    RecordTextRewriter copy;
+    copy.WriteWithFormats(TXR_TEXT, reinterpret_cast<uintptr_t>(number.data()), number.size());
+    copy.WriteWithFormats(TXR_TAB, 1);
+    copy.WriteWithFormats(TXR_TEXT, reinterpret_cast<uintptr_t>("euros"), 5);
+    const std::vector<uint8_t> text = copy.FinishText();
+    return std::string(text.begin(), text.end());
+  };
+  const STAVID record = Write(master, {}, write("100"));
+  PublishEdition();
+  Rewrite(shadow, record, write("120"));
+  Rewrite(master, record, write("110"));
+  PublishEdition();
+  Reconcile();
+  ASSERT_EQ(result, 0) << error;
+  EXPECT_THAT(GetWords(*shadow->infobase, GetRecord(*shadow->infobase, record)), Contains(HasSubstr("120")));
 }
 
 // The publisher leaves out a chapter by mistake. The next edition contains it again.

@@ -84,9 +84,10 @@ struct Sink {
   }
 };
 
-// Reads the records and passes them to the export filter. Returns nullopt if all records were read, the filter
-// stopped the export or the user canceled, and an error message otherwise. Damaged records are skipped. In this case, the message is
-// the one for the first damaged record. `outcome` tells the filter what to do with the output file.
+// Reads the records and passes them to the export filter. Returns nullopt if all records were read, the
+// filter stopped the export or the user canceled, and an error message otherwise. Damaged records are
+// skipped. In this case, the message is the one for the first damaged record. `outcome` tells the filter what
+// to do with the output file.
 std::optional<std::string> SendRecords(const tagTAVVIEW& view, EXPORT_RANGE range, Sink* sink,
                                        tagPROGRESSBAR* progress, FLTOUTCOME* outcome) {
   *outcome = FLTOUTCOME_DISCARDED;

@@ -245,8 +245,13 @@ bool Popup_CloseAll() {
 
 void Popup_CloseInOtherViews(ZWND activeView) {
   if (Popups().empty() || Popups().back()->view == activeView || TavView_GetHwnd() != activeView) return;
-  Mdi_Activate(Popups().back()->view);  // shows the text of the popup if the user is asked whether to save it
-  if (Popup_CloseAll()) Mdi_Activate(activeView);
+  const ZWND view = Popups().back()->view;
+  Mdi_Activate(view);  // shows the text of the popup if the user is asked whether to save it
+  if (Popup_CloseAll()) {
+    Mdi_Activate(activeView);
+  } else if (Mdi_State(view) == WindowState::kMinimized) {
+    Mdi_SetState(view, WindowState::kNormal);
+  }
 }
 
 void Popup_UpdateReadOnlyState(ZWND view) {

@@ -174,6 +174,10 @@ TEST_F(Popups, AreNeverShownAboveAnotherView) {
 
   ClickAt(GetPopupDocument(), 0, 0);
   TypeCharacters("my ");
+  ExpectMessageBox("Cancel");
+  Mdi_SetState(second, WindowState::kMinimized);
+  ProcessPendingEvents();
+  EXPECT_EQ(Mdi_State(second), WindowState::kNormal);
   for (const bool isSaved : {false, true}) {
     ExpectMessageBox(isSaved ? "Yes" : "Cancel");
     PressAndReleaseKey(VK_F6, kCtrlModifier);
