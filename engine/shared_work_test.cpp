@@ -357,7 +357,7 @@ void SharedWorkTest::WorkDespiteInterruptions(platform::TestNetworkFolder* netwo
 
 // While this program adds its changes to the index, another one always saves at the same moment, so this one
 // must start again. From the fourth attempt on, the other one has to wait.
-TEST_F(SharedWorkTest, SaveEndsAlthoughAnotherProgramKeepsSaving) {
+TEST_F(SharedWorkTest, IndexUpdateEndsAlthoughAnotherProgramKeepsSaving) {
   const auto write = [this](tagSRVTAV* tav, const STAVID* id) {
     tagSRVRECORD* record;
     STAVID written{};
@@ -384,8 +384,6 @@ TEST_F(SharedWorkTest, SaveEndsAlthoughAnotherProgramKeepsSaving) {
   const STAVID id = write(tav, nullptr);
   Commit(tav);
   Srv_CloseInfobase(tav);
-  tav = Open("Law.tav", 2);
-  write(tav, &id);
   const TavProgressProc save = [](void* user, uint32_t, const char* step) {
     auto& [other, attempts] = *static_cast<Saves*>(user);
     if (std::string_view(step) != "PA-100") return 1;
@@ -394,10 +392,15 @@ TEST_F(SharedWorkTest, SaveEndsAlthoughAnotherProgramKeepsSaving) {
     std::this_thread::sleep_for(std::chrono::milliseconds(300));
     return 1;
   };
-  Saves saves{other};
-  EXPECT_EQ(Srv_Commit(tav, save, &saves, &version, error), 0) << error;
-  EXPECT_EQ(saves.attempts, 4);
-  EXPECT_EQ(other.WaitForResult(), 0);
+  for (const auto updateIndex : {Srv_UpdateIndex, Srv_Commit}) {
+    tav = Open("Law.tav", 2);
+    write(tav, &id);
+    Saves saves{other};
+    EXPECT_EQ(updateIndex(tav, save, &saves, &version, error), 0) << error;
+    EXPECT_EQ(saves.attempts, 4);
+    EXPECT_EQ(other.WaitForResult(), 0);
+    Srv_CloseInfobase(tav);
+  }
 }
 
 TEST_F(SharedWorkTest, KeepsSavedDataWhenProgramsAreKilled) {

@@ -51,6 +51,14 @@ class SoleWriterScope {
   storage::CPageFileTransaction& file_;
 };
 
+// Counts how often the index update had to start again because others have saved in the meantime. From the
+// fourth attempt on, the others wait until the update is done. Otherwise, it might never end.
+class InterruptedIndexUpdates final : public InfobasePart {
+ public:
+  explicit InterruptedIndexUpdates(CInfobase&) {}
+  int count = 0;
+};
+
 common::Bytes AsBytes(std::string_view text) {
   return {reinterpret_cast<const uint8_t*>(text.data()), text.size()};
 }
@@ -95,7 +103,19 @@ void CInfobase::UpdateIndex(common::CompletionProc progress, void* user) {
   CheckNothingIsOpen();
   // Clients can't make changes during the update, because these changes would not be indexed.
   const CallbackScope alone(*this, AllowedCalls::kNothing);
-  GetServiceRegistry().index->UpdateIndex(*this, progress, user);
+  int& interruptions = Get<InterruptedIndexUpdates>().count;
+  std::optional<SoleWriterScope> soleWriter;
+  if (ownWorking_ && interruptions >= kMaxAttemptsWhileOthersSave) {
+    soleWriter.emplace(*file_);
+    GetView().FlushCache(true);
+  }
+  try {
+    GetServiceRegistry().index->UpdateIndex(*this, progress, user);
+  } catch (const CException& failure) {
+    if (failure.GetCode() == TAV_CHANGED) ++interruptions;
+    throw;
+  }
+  interruptions = 0;
 }
 
 // Throws if this is called from a callback of another entry point, which is still reading data that a save or
@@ -134,6 +154,7 @@ void CInfobase::Save(common::CompletionProc progress, void* user, int attempt) {
   if (ownWorking_ && attempt > kMaxAttemptsWhileOthersSave) {
     soleWriter.emplace(*file_);
     GetView().FlushCache(true);
+    Get<InterruptedIndexUpdates>().count = 0;  // otherwise, the index update would let the others save again
   }
   ContinueTemplate(progress, user);
   StoreRevisionDate();
