@@ -1,4 +1,6 @@
 // Tests scrolling, and that the text in view stays the same when the window changes.
+#include <set>
+
 #include "controls/document/tests/document_test.h"
 
 namespace document {
@@ -102,6 +104,51 @@ TEST_F(Scrolling, SmallWheelMovementsAddUp) {
   EXPECT_EQ(Document_GetZoom(window_), 110u);
   TurnWheel(window_, {9, 9}, -11 * kWheelNotch, kCtrlModifier);
   EXPECT_EQ(Document_GetZoom(window_), 10u);
+}
+
+TEST_F(Scrolling, EveryLineCanBeReadWhileTurningPages) {
+  constexpr int32_t kZoom = 150;
+  std::string table = "{table gap=0 padding=0 before=0}{cell header=1}head{p}er{c}{r}";
+  Texts records;
+  for (int i = 100; i < 150; ++i) {
+    records.push_back("a" + std::to_string(i));
+    table += (i > 100 ? "{r}" : "") + records.back() + "{c}{char size=480}b" + std::to_string(i) + "{char}";
+  }
+  // Returns the lines that are neither cut off nor covered by the frozen header.
+  const auto getReadableLines = [&] {
+    std::vector<std::pair<double, std::string>> lines;
+    double top = 0;
+    for (const std::string& painted : GetPaintedTexts(window_)) {
+      lines.emplace_back(std::stod(painted.substr(painted.find(',') + 1)),
+                         painted.substr(painted.find(' ') + 1));
+      if (lines.back().second == "er") top = std::max(top, lines.back().first + 4 * kZoom / 100);
+    }
+    std::erase_if(lines, [&](const auto& line) {
+      const int32_t scale = (line.second.starts_with("b") ? 2 : 1) * kZoom;
+      return line.first - 12 * scale / 100 < top ||
+             line.first + 4 * scale / 100 > Wnd_GetClientRect(window_).bottom;
+    });
+    return lines;
+  };
+  for (const Texts& shown : {records, Texts{table + "{/table}"}}) {
+    ShowRecords(shown);
+    Document_SetZoom(window_, kZoom);
+    for (const bool isDown : {true, false}) {
+      std::set<std::string> read;
+      for (int page = 0; page < 60; ++page) {
+        for (const auto& [baseline, text] : getReadableLines()) read.insert(text);
+        if (page % 2) {
+          Wnd_Send(window_, DOCUMENT_WM_VSCROLL, isDown ? SB_PAGEDOWN : SB_PAGEUP);
+        } else {
+          isDown ? Document_PageDown(window_, 0) : Document_PageUp(window_, 0);
+        }
+      }
+      for (int i = 100; i < 150; ++i) {
+        EXPECT_TRUE(read.contains("a" + std::to_string(i))) << i << isDown;
+        EXPECT_EQ(read.contains("b" + std::to_string(i)), shown.size() == 1) << i << isDown;
+      }
+    }
+  }
 }
 
 TEST_F(Scrolling, KeepsTextAtTop) {

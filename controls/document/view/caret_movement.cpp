@@ -350,8 +350,8 @@ void MoveByLines(DocumentViewModel& view, MoveDirection direction, uint32_t coun
 void MoveByPage(DocumentViewModel& view, MoveDirection direction, bool extend) {
   Viewport& viewport = view.GetViewport();
   const int32_t height = viewport.Size().height;
-  const bool moved = viewport.ScrollBy(
-      0, direction == MoveDirection::kBack ? -GetPageScrollDistance(height) : GetPageScrollDistance(height));
+  const int64_t distance = GetPageScrollDistance(height);
+  const bool moved = viewport.ScrollByPage(direction == MoveDirection::kBack ? -distance : distance);
   const int64_t y = moved ? view.GetCaretGoal().y : direction == MoveDirection::kBack ? 0 : height;
   view.MoveCaret(GetTextPositionAt(view, viewport.TextLeft() + view.GetCaretGoal().x, y), extend);
 }

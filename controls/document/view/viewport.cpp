@@ -114,6 +114,38 @@ bool Viewport::ScrollBy(int64_t dx, int64_t dy) {
   return left != left_ || origin != VerticalOrigin();
 }
 
+int64_t Viewport::LimitPageScroll(int64_t dy) {
+  const bool isDown = dy > 0;
+  const Visible record = FindRecordAt(isDown ? Height() - 1 : 0);
+  RecordLayout& layout = records_.GetLayout(record.index);
+  const LineBox nearest = layout.FindLineAt(0, (isDown ? Height() - 1 : 0) - record.top);
+  std::vector<int64_t> columns{0};
+  int64_t top = 0;  // bottom of the frozen headers, after scrolling down or before scrolling up
+  if (const TableLayout* const table = nearest.table) {
+    columns.assign(table->columnEdges.begin(), table->columnEdges.end() - 1);
+    const Box headers = table->HeaderBox();
+    const int64_t tableTop = record.top + nearest.tableTop;
+    if (!isDown) {
+      if (const int64_t shift = table->GetFrozenShift(GetViewInRecord(tableTop)).y)
+        top = std::max<int64_t>(tableTop + headers.bottom + shift, 0);
+    } else if (nearest.cell->row >= table->table->HeaderRows() && headers.Height() < Height()) {
+      top = headers.Height();
+    }
+  }
+
+  const int64_t edge = isDown ? Height() : top;
+  int64_t next = edge;  // where the text that can't be read yet starts, or ends when scrolling up
+  for (const int64_t x : columns) {
+    const LineBox line = layout.FindLineAt(x, (isDown ? edge - 1 : edge) - record.top);
+    const int64_t textTop = record.top + line.top + line.line->above;
+    const int64_t textBottom = record.top + line.Bottom() - line.line->below;
+    // Tall pictures don't count. Otherwise, the view would hardly move.
+    if (textTop >= edge || textBottom <= edge || textBottom - textTop > (Height() - top) / 2) continue;
+    next = isDown ? std::min(next, textTop) : std::max(next, textBottom);
+  }
+  return isDown ? std::min(dy, next - top) : std::max(dy, next - Height());
+}
+
 void Viewport::MoveTo(uint32_t record, int64_t distance) {
   const std::optional<int64_t> top = FindTopNearView(record);
   if (!top) return JumpToRecord(record, distance);

@@ -74,6 +74,10 @@ class Viewport {
 
   // Scrolls, but not beyond the start or end of the text. Returns whether the view has moved.
   bool ScrollBy(int64_t dx, int64_t dy);
+  // Scrolls down by `dy`, or up if it is negative. Scrolls less far if a line that is cut off at the edge of
+  // the view would otherwise be cut off or covered by frozen headers after scrolling, too. Returns whether
+  // the view has moved.
+  bool ScrollByPage(int64_t dy) { return ScrollBy(0, LimitPageScroll(dy)); }
   // Moves the top of the view to this distance below the top of a record. The distance can be negative, or
   // larger than the height of the record.
   void MoveTo(uint32_t record, int64_t distance);
@@ -96,6 +100,7 @@ class Viewport {
   int64_t Height() const { return std::max(size_.height, 1); }
   // Like `FindTopOfRecord`, but also finds the records directly before and after the view.
   std::optional<int64_t> FindTopNearView(uint32_t index);
+  int64_t LimitPageScroll(int64_t dy);
   void ClampToText();
   int64_t GetBottom(uint32_t index);
   void ScrollHorizontallyTo(const LineBox& line, double x);

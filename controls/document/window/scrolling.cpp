@@ -95,7 +95,10 @@ void DocumentWindow::ScrollByCommand(Bar bar, uint32_t code) {
   if (code >= SB_PAGEUP)
     step = GetPageScrollDistance(isVertical ? viewport.Size().height : viewport.Size().width);
   if (code == SB_LINEUP || code == SB_PAGEUP) step = -step;
-  UpdateView([&] { viewport.ScrollBy(isVertical ? 0 : step, isVertical ? step : 0); });
+  UpdateView([&] {
+    if (isVertical && code >= SB_PAGEUP) return viewport.ScrollByPage(step);
+    return viewport.ScrollBy(isVertical ? 0 : step, isVertical ? step : 0);
+  });
 }
 
 int32_t DocumentWindow::WheelStep(int32_t extent) {
