@@ -106,6 +106,15 @@ std::optional<ForeignCharacter> FindScript(char32_t character, uint8_t currentSe
                           kScripts[index]};
 }
 
+// The letters from U+1F00 to U+1FFF, which are used in ancient Greek, without breathings and iota subscripts,
+// and with the modern accent. The Greek code page contains only modern letters.
+constexpr char32_t kFirstAncientGreek = 0x1F00;
+constexpr std::u32string_view kAncientGreek =
+    U"ααάάάάάάΑΑΆΆΆΆΆΆεεέέέέ  ΕΕΈΈΈΈ  ηηήήήήήήΗΗΉΉΉΉΉΉιιίίίίίίΙΙΊΊΊΊΊΊ"
+    U"οοόόόό  ΟΟΌΌΌΌ  υυύύύύύύ Υ Ύ Ύ ΎωωώώώώώώΩΩΏΏΏΏΏΏάάέέήήίίόόύύώώ  "
+    U"ααάάάάάάΑΑΆΆΆΆΆΆηηήήήήήήΗΗΉΉΉΉΉΉωωώώώώώώΩΩΏΏΏΏΏΏααάαά άάΑΑΆΆΑ’ι’"
+    U"  ήηή ήήΈΈΉΉΗ   ιιΐΐ  ίΐΙΙΊΊ    υυΰΰρρύΰΥΥΎΎΡ     ώωώ ώώΌΌΏΏΩ   ";
+
 std::map<char32_t, ForeignCharacter> MapForeign() {
   constexpr uint8_t kGreek = 161, kCyrillic = 204;
   std::map<char32_t, ForeignCharacter> characters;
@@ -119,6 +128,9 @@ std::map<char32_t, ForeignCharacter> MapForeign() {
     for (int byte = 0x80; byte <= UINT8_MAX; ++byte)
       add(platform::Decode(std::string(1, static_cast<char>(byte)), FltForeignCodePage(set)).front(), set,
           byte);
+  for (size_t i = 0; i < kAncientGreek.size(); ++i)
+    if (const std::string byte = platform::Encode(kAncientGreek[i], FltForeignCodePage(kGreek)); byte != " ")
+      add(kFirstAncientGreek + static_cast<char32_t>(i), kGreek, byte.front());
   for (int byte = ' '; byte <= UINT8_MAX; ++byte)
     add(platform::SymbolToUnicode(static_cast<uint8_t>(byte)), kSymbolCharacterSet, byte);
   return characters;

@@ -6,6 +6,7 @@
 #include "controls/document/clipboard/style_and_field_id_remapper.h"
 #include "controls/document/clipboard/style_and_field_serialization.h"
 #include "controls/document/clipboard/unicode_conversion.h"
+#include "controls/document/editor/formatting_and_link_commands.h"
 #include "controls/document/editor/record_serialization.h"
 #include "controls/document/editor/strings.enu.h"
 #include "controls/document/text/record_to_token_converter.h"
@@ -245,11 +246,13 @@ void PasteFormattedText(Editor& editor, std::string_view data, bool isFromOpenIn
 void PastePlainText(Editor& editor, std::string_view utf8) {
   // Delete the selection first, because the character set depends on the position where the text is inserted.
   DeleteSelection(editor, DeletionKind::kReplace);
-  const EncodedText encoded = EncodeUtf8(utf8, GetTypingCharacterSet(editor.GetView()));
+  const FontForText font = ChooseFontForText(editor.GetView(), utf8);
+  const EncodedText encoded = EncodeUtf8(utf8, *font.characterSet);
   if (encoded.text.empty()) {
     const uint32_t reason = utf8.empty() ? msg::kEmptyClipboard : msg::kCharactersLeftOut;
     throw CommandAborted(ZRCTRL_FAILED, controls::Ctl_Text(reason));
   }
+  if (font.newFormat) SetCharFormat(editor, *font.newFormat);
   InsertText(editor, encoded.text, UndoKind::kPaste);
   if (!encoded.isComplete) controls::Fail(ZRCTRL_FAILED, msg::kCharactersLeftOut);
   if (!encoded.hasAccents) controls::Fail(ZRCTRL_FAILED, msg::kAccentsLeftOut);

@@ -1,5 +1,6 @@
 #include "controls/document/clipboard/unicode_conversion.h"
 
+#include <set>
 #include <utility>
 
 #include "platform/code_page.h"
@@ -111,13 +112,9 @@ void SeparateCells(const CellRange& selected, const Cell& previous, const Cell& 
 
 }  // namespace
 
-const desk::FontCharacterSet& GetTypingCharacterSet(DocumentViewModel& view) {
-  return GetCharacterSet(
-      view.Records().GetLayout(view.GetSelection().start.record).GetCharLook(view.GetReportedLocation()));
-}
-
 std::string MarkHardSpaces(DocumentViewModel& view, std::string text) {
-  if (GetTypingCharacterSet(view).codes[kNoBreakSpace] == kNoBreakSpace)
+  const RecordLayout& layout = view.Records().GetLayout(view.GetSelection().start.record);
+  if (HasHardSpace(layout.GetCharLook(view.GetReportedLocation())))
     std::ranges::replace(text, static_cast<char>(kNoBreakSpace), kHardSpace);
   return text;
 }
@@ -153,6 +150,40 @@ EncodedText EncodeUtf8(std::string_view utf8, const desk::FontCharacterSet& char
   }
   exponents.End(encoded.text);
   return encoded;
+}
+
+FontForText ChooseFontForText(DocumentViewModel& view, std::string_view utf8) {
+  const RecordLayout& layout = view.Records().GetLayout(view.GetSelection().start.record);
+  const TextLocation caret = view.GetReportedLocation();
+  const CharLook look = layout.GetCharLook(caret);
+  const auto rate = [utf8](const desk::FontCharacterSet& set) {
+    const EncodedText encoded = EncodeUtf8(utf8, set);
+    return std::pair(encoded.isComplete, encoded.hasAccents);
+  };
+  FontForText font{&GetCharacterSet(look), std::nullopt};
+  auto rating = rate(*font.characterSet);
+  if (font.characterSet->isSymbol) return font;
+
+  std::set<uint8_t> tried = {look.format.charSet, desk::kSymbolSet};
+  const auto tryCharacterSet = [&](uint8_t number) {
+    if (rating == std::pair(true, true) || !tried.insert(number).second) return;
+    desk::FontSpec spec = look.font.GetSpec();
+    spec.characterSet = number;
+    const desk::FontCharacterSet& set = desk::Font_CharacterSet(spec);
+    if (const auto newRating = rate(set); newRating > rating) {
+      rating = newRating;
+      font = {&set, look.format};
+      font.newFormat->mask = TAVCHAR_FONT;
+      font.newFormat->charSet = number;
+    }
+  };
+  tryCharacterSet(desk::kAnsiSet);
+  for (const Run& run : caret.paragraph->runs) {
+    TextLocation other = caret;
+    other.run = &run;
+    tryCharacterSet(layout.GetCharLook(other).format.charSet);
+  }
+  return font;
 }
 
 void AppendPlainText(Typesetter& typesetter, const Record& record, const SelectedPart& part,

@@ -5,6 +5,7 @@
 #include "controls/document/editor/text_insertion_and_deletion.h"
 #include "controls/document/text/format_override_removal.h"
 #include "controls/errors/exceptions_and_error_codes.h"
+#include "platform/desk/font.h"
 
 namespace document {
 namespace {
@@ -36,10 +37,23 @@ void ChangeRuns(Editor& editor, UndoKind kind, const LookChange& change) {
   });
 }
 
+// Returns the format to set for text that has the format `local`. The letters stay the same: a Greek word
+// gets the Greek characters of the new font. Symbols keep their font, unless `changesSymbols` is set.
+tagTAVCHARA KeepLetters(tagTAVCHARA request, const tagTAVCHARA& local, bool changesSymbols) {
+  if (!HasForeignCharacterSet(local) || request.charSet == desk::kSymbolSet) return request;
+  if (local.charSet != desk::kSymbolSet)
+    request.charSet = local.charSet;
+  else if (!changesSymbols)
+    request.mask &= ~uint32_t{TAVCHAR_FONT};
+  return request;
+}
+
 // Changes the attributes of a run, which is a piece of text with uniform attributes. Removes local formatting
-// for the members in `defined`, so that the new style determines them.
+// for the members in `defined`, so that the new style determines them. Fonts that are necessary for the
+// letters are kept.
 void Change(Run& run, uint32_t defined, const std::function<void(CharAttributes&)>& change) {
   CharAttributes attributes = *run.attributes;
+  if (HasForeignCharacterSet(attributes.local)) defined &= ~uint32_t{TAVCHAR_FONT};
   attributes.local = MakeCanonical(attributes.local, ~defined);
   change(attributes);
   run.attributes = InternedValue(attributes);
@@ -139,14 +153,26 @@ void SetCharStyle(Editor& editor, const tagTAVID& style) {
 
 void SetCharFormat(Editor& editor, const tagTAVCHARA& request) {
   if (request.mask == 0) return;
-  Typesetter& typesetter = editor.GetView().GetTypesetter();
+  DocumentViewModel& view = editor.GetView();
+  Typesetter& typesetter = view.GetTypesetter();
+  const bool isTyping = view.GetSelection().IsEmpty();
+  // If only symbols are selected, the user wants to turn them into letters.
+  const bool changesSymbols = view.GetReportedLocation().run->attributes->local.charSet == desk::kSymbolSet &&
+                              !(view.GetMixedAttributes().characters & TAVCHAR_FONT);
   ChangeRuns(editor, UndoKind::kCharFormat, [&](const tagTAVID& level, const Paragraph& paragraph, Run& run) {
+    CharAttributes withoutLocal = *run.attributes;
+    withoutLocal.local = EmptyFormat<tagTAVCHARA>();
     Run plain = run;
-    Change(plain, kAllMembers, [](CharAttributes&) {});
+    plain.attributes = InternedValue(withoutLocal);
     const tagTAVCHARA& inherited =
         typesetter.GetCharLook(typesetter.GetParaLook(level, paragraph), plain).format;
-    Change(run, 0,
-           [&](CharAttributes& own) { own.local = ApplyFormatRequest(own.local, request, inherited); });
+    const tagTAVCHARA format =
+        isTyping ? request : KeepLetters(request, run.attributes->local, changesSymbols);
+    Change(run, 0, [&](CharAttributes& own) {
+      own.local = ApplyFormatRequest(own.local, format, inherited);
+      if (HasForeignCharacterSet(format) || HasForeignCharacterSet(inherited))
+        OverlayFormat(own.local, format, TAVCHAR_FONT);  // the names of both fonts can be the same
+    });
   });
 }
 

@@ -1,8 +1,12 @@
 #include "controls/document/search/searchable_text.h"
 
+#include <span>
+
 #include "controls/document/changes/text_attribute_changes.h"
 #include "controls/document/search/word_alignment.h"
+#include "controls/document/text/format_override_removal.h"
 #include "platform/code_page.h"
+#include "platform/desk/font_character_set.h"
 
 namespace document {
 namespace {
@@ -12,6 +16,10 @@ struct Overwrite {
   uint32_t offset;
   std::string_view text;
 };
+
+bool IsAscii(char c) {
+  return static_cast<uint8_t>(c) < 0x80;
+}
 
 bool IsHardSpace(char c) {
   return c == kHardSpace || c == kImportedHardSpace;
@@ -35,6 +43,11 @@ ParagraphPtr ApplyOverwrites(const ParagraphPtr& paragraph, uint32_t start,
     std::string text(rest[0].text);
     if (const size_t blank = text.rfind(' '); blank != text.npos && IsHardSpace(paragraph->text[at]))
       text[blank] = paragraph->text[at];
+    if (HasForeignCharacterSet(run.attributes->local) && !std::ranges::all_of(text, IsAscii)) {
+      CharAttributes latin = *run.attributes;
+      latin.local.charSet = desk::kAnsiSet;
+      run.attributes = InternedValue(latin);
+    }
     made.Append(text, run);
   }
   made.Append(*paragraph, done, paragraph->Length());
@@ -54,8 +67,14 @@ SearchableText::SearchableText(const RecordLayout& layout) {
     if (pieces_.empty() || GetOffsetInRecord(text_.size()) != from) pieces_.push_back({text_.size(), from});
     const size_t start = text_.size();
     text_.append(place.paragraph->text, from - place.paragraphStart, place.RunEnd() - from);
-    if (text_.find(kImportedHardSpace, start) != text_.npos && HasHardSpace(layout.GetCharLook(place)))
-      std::replace(text_.begin() + static_cast<ptrdiff_t>(start), text_.end(), kImportedHardSpace, ' ');
+    const desk::FontCharacterSet& set = desk::Font_CharacterSet(layout.GetCharLook(place).font.GetSpec());
+    for (char& c : std::span(text_).subspan(start)) {
+      const auto byte = static_cast<uint8_t>(c);
+      if (byte >= ' ' && set.codes[byte] != platform::ToUnicode(byte))
+        c = kForeignCharacter;
+      else if (c == kImportedHardSpace)
+        c = ' ';
+    }
   };
   record.ForEachRun(0, record.Length(), [&](const TextLocation& place) {
     if (!layout.GetCharLook(place).isHidden) {

@@ -8,6 +8,9 @@
 
 namespace document {
 
+// Ends a word. Search patterns can't contain this character.
+constexpr char kForeignCharacter = 26;
+
 class SearchableText {
  public:
   // A replacement for the characters [from, to) of `Text()`.
@@ -17,7 +20,9 @@ class SearchableText {
     std::string text;
   };
 
-  // Leaves out hidden characters, and converts hard spaces to normal ones.
+  // Leaves out hidden characters, and converts hard spaces to normal ones. Greek letters, symbols and other
+  // characters that aren't in Windows-1252 become `kForeignCharacter`. Otherwise, replacing "ß" would change
+  // Greek words, too, because the same byte stands for a Greek letter there.
   explicit SearchableText(const RecordLayout& layout);
 
   const std::string& Text() const { return text_; }

@@ -101,6 +101,22 @@ TEST_F(ClipboardTest, PlainTextUsesCharacterSetsOfFonts) {
   EXPECT_THAT(GetStoredTexts()[0], testing::EndsWith("\xE4\xE0\xE4/1/2|"));
 }
 
+TEST_F(ClipboardTest, SwitchesCharacterSetForTypedAndPastedText) {
+  ShowRecords({"{char face=Arial charset=161}\xE1\xE2"});
+  Select(1, 2);
+  TypeCharacters("\u00FC\u03B3");
+  Offer(CF_TEXT, "größer als Łódź");
+  EXPECT_EQ(Document_Paste(window_, 0, 1), ZRCTRL_FAILED);
+  EXPECT_THAT(ZrCtrl_GetErrorA(), HasMessage(msg::kAccentsLeftOut, "zrcenu4"));
+  Offer(CF_TEXT, "\u03C2");
+  ASSERT_DONE(Document_Paste(window_, 0, 1));
+  SelectAll();
+  ASSERT_DONE(Document_Copy(window_));
+  EXPECT_EQ(Clip_GetData(CF_TEXT), "\u03B1\u00FC\u03B3größer als Lódz\u03C2");
+  UndoAll();
+  EXPECT_EQ(GetStoredTexts()[0], "\xE1\xE2|");
+}
+
 TEST_F(ClipboardTest, ReportsLostAccentsAfterPasting) {
   ShowRecords({"a"});
   Offer(CF_TEXT, "Łódź");

@@ -1,6 +1,7 @@
 // Tests every command that changes the text: which right it requires, whether the change is stored, and which
 // name Undo shows for it.
 #include "controls/document/tests/editing_test.h"
+#include "platform/desk/clipboard.h"
 
 namespace document {
 namespace {
@@ -189,6 +190,35 @@ TEST_F(RecordCommandsTest, RecordWithoutSelectedTextIsUnchanged) {
   SelectAll();
   ASSERT_DONE(Document_AddGroups(window_, &group, 1));
   EXPECT_FALSE(FlushAndReadRecords()[2].groups.empty()) << "the empty record at the end is selected, too";
+}
+
+TEST_F(RecordCommandsTest, GreekLettersAndSymbolsStayTheSameInOtherFonts) {
+  Sample().AddLevel("Chapter", "face=Arial");
+  Sample().AddCharStyle("Loud", "face=Arial");
+  Sample().AddParaStyle("Quote", "face=Arial");
+  ShowRecords({"a", "{char face=Courier charset=161}\xE1", "{char face=Symbol charset=3}\xAE"});
+  const auto setFont = [this](const char* font) {
+    const tagTAVCHARA format = ParseCharFormat(font);
+    return Document_SetCharFormat(window_, &format);
+  };
+  const std::function<int32_t()> commands[] = {
+      [&] { return Document_SetLevel(window_, &Sample().names.at("Chapter")); },
+      [&] { return Document_SetCharStyle(window_, &Sample().names.at("Loud")); },
+      [&] { return Document_SetParaStyle(window_, &Sample().names.at("Quote")); },
+      [&] { return setFont("face=Arial charset=1"); },
+      [&] { return setFont("face=Times_New_Roman charset=1"); }};
+  for (int row = 0; const auto& command : commands) {
+    SCOPED_TRACE(row++);
+    SelectAll();
+    ASSERT_DONE(command());
+    ASSERT_DONE(Document_Copy(window_));
+    EXPECT_EQ(desk::Clip_GetData(CF_TEXT), "a\n\u03B1\n\u2192");
+    UndoAll();
+  }
+  Document_SetSelection(window_, 2, 0, 2, 1);
+  ASSERT_DONE(setFont("face=Arial charset=1"));
+  ASSERT_DONE(Document_Copy(window_));
+  EXPECT_EQ(desk::Clip_GetData(CF_TEXT), "\u00AE") << "only symbols are selected";
 }
 
 TEST_F(RecordCommandsTest, DeletingAllHitsLeavesNoHeading) {

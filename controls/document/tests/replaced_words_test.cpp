@@ -71,6 +71,12 @@ TEST_F(ReplacedWordsTest, KeepTheirFieldsLinksAndFormats) {
        "a b", "c",
        "{char face=Symbol charset=3}a\xA0"
        "b"},
+      {"\xDF{char face=Arial charset=161}\xDF\xDF{char}\xDF", "\xDF", "ss",
+       "ss{char face=Arial charset=161}\xDF\xDF{char}ss"},
+      {"{char face=Arial charset=161}\xDF Ray", "Ray",
+       "J\xFC"
+       "n",
+       "{char face=Arial charset=161}\xDF J{char face=Arial charset=1}\xFC{char face=Arial charset=161}n"},
       {"STRASSE, Strasse", "strasse",
        "stra\xDF"
        "e",

@@ -1,5 +1,7 @@
 #include "controls/document/text/format_override_removal.h"
 
+#include <type_traits>
+
 namespace document {
 namespace {
 
@@ -14,6 +16,8 @@ class UniformOverrideRemover {
     styleVaries_ |= attributes.style != first_->style;
     members_ |=
         (attributes.local.mask ^ first_->local.mask) | GetDifferingMembers(attributes.local, first_->local);
+    if constexpr (std::is_same_v<Attributes, CharAttributes>)
+      if (HasForeignCharacterSet(attributes.local)) members_ |= TAVCHAR_FONT;
   }
 
   void operator()(Attributes& attributes) const {

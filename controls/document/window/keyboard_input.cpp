@@ -1,5 +1,6 @@
 // Keyboard input of the document window: moving the caret, typing and deleting.
 #include "controls/document/clipboard/unicode_conversion.h"
+#include "controls/document/editor/formatting_and_link_commands.h"
 #include "controls/document/editor/text_insertion_and_deletion.h"
 #include "controls/document/window/document_window.h"
 #include "platform/code_page.h"
@@ -41,15 +42,6 @@ bool Move(DocumentViewModel& view, uint32_t key, uint32_t modifiers, uint32_t co
     default:
       return false;
   }
-}
-
-// Returns the bytes to insert for a character. If the character set doesn't contain the character, it is
-// replaced with similar ones. Returns an empty string if there are none.
-std::string EncodeTypedCharacter(char32_t character, const FontCharacterSet& characterSet) {
-  std::string utf8;
-  platform::AppendUtf8(character, &utf8);
-  EncodedText encoded = EncodeUtf8(utf8, characterSet);
-  return encoded.isComplete ? std::move(encoded.text) : std::string();
 }
 
 }  // namespace
@@ -116,8 +108,16 @@ bool DocumentWindow::OnCharacter(uint32_t character, uint32_t count) {
   }
   const bool isControl = character == kTab || character == kBackspace;
   if (!isControl && (character < ' ' || character == kDeleteCharacter)) return false;
-  const std::string typed = isControl ? std::string(1, static_cast<char>(character))
-                                      : EncodeTypedCharacter(character, GetTypingCharacterSet(view_));
+  std::string typed(isControl ? 1 : 0, static_cast<char>(character));
+  std::optional<tagTAVCHARA> newFormat;
+  if (!isControl) {
+    std::string utf8;
+    platform::AppendUtf8(character, &utf8);
+    const FontForText font = ChooseFontForText(view_, utf8);
+    EncodedText encoded = EncodeUtf8(utf8, *font.characterSet);
+    if (encoded.isComplete) typed = std::move(encoded.text);
+    newFormat = font.newFormat;
+  }
   if (typed.empty()) return Desk_Beep(), true;
 
   std::string text;
@@ -130,7 +130,13 @@ bool DocumentWindow::OnCharacter(uint32_t character, uint32_t count) {
     if (character == kBackspace)
       Delete(count, false);
     else
-      Insert(text);
+      Edit(Right::kText, [&](Editor& editor) {
+        if (newFormat) {
+          DeleteSelection(editor, DeletionKind::kReplace);  // otherwise, its format would change instead
+          SetCharFormat(editor, *newFormat);
+        }
+        InsertText(editor, text);
+      });
   }
   return true;
 }

@@ -48,6 +48,8 @@ TEST_F(TextTest, ConvertsUtf8UnlessOptionsSpecifyEncoding) {
   EXPECT_EQ(Read<FromASCII>("10⁻³ m³ 1⅓ x₂"),
             "RECORD_NEW '10' CHARFORMAT({size=180 offset=-60}) '-3' CHARFORMAT({}) ' m\\xB3 1 1/3 x' "
             "CHARFORMAT({size=180 offset=60}) '2' CHARFORMAT({})");
+  EXPECT_THAT(Read<FromASCII>("ἐν ἀρχῇ ἦν\u0387"),
+              testing::HasSubstr("'\\xE5\\xED \\xE1\\xF1\\xF7\\xDE \\xDE\\xED' CHARFORMAT({}) '\\xB7'"));
   EXPECT_THAT(Read<FromASCII>("β 1⅓"), testing::EndsWith("1' CHARFORMAT({}) ' 1/3'"));
   EXPECT_EQ(Read<FromASCII>("é\xE9"), "RECORD_NEW '\\xC3\\xA9\\xE9'");
   EXPECT_EQ(Read<FromASCII>("Größe \x96 ü\xC3"), "RECORD_NEW 'Gr\\xF6\\xDFe \\x96 \\xFC\\xC3'");
