@@ -56,6 +56,7 @@ void UndoSteps::JoinWithPreviousDeletion(const Selection& selection) {
 
 void UndoSteps::SetMaxCommandCount(uint32_t maxCount) {
   levels_ = maxCount;
+  if (maxCount == 0) stepsOfAllRecords_.clear();
   if (IsInCommand()) return;  // a running command may be undoing a step, and calls this again at its end
   const auto isBeyondLimit = [&](const Step& step) { return steps_.back().level - step.level >= levels_; };
   const auto isNeeded = [&](const Step& cut) {
