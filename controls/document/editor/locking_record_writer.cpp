@@ -4,6 +4,7 @@
 
 #include "controls/document/changes/table_of_contents_text_marking.h"
 #include "controls/document/editor/record_serialization.h"
+#include "controls/document/editor/record_write_count.h"
 #include "controls/document/editor/strings.enu.h"
 #include "controls/document/text/record_to_token_converter.h"
 #include "controls/document/view/record_reader.h"
@@ -16,6 +17,8 @@ using controls::Check;
 using controls::Fail;
 
 namespace {
+
+uint64_t recordWriteCount = 0;
 
 bool AreStoredAlike(const Record& a, const Record& b) {
   const auto bytes = [](const Record& record) {
@@ -54,6 +57,10 @@ Record GetTextToStore(const RecordLayout& layout) {
 }
 
 }  // namespace
+
+uint64_t GetRecordWriteCount() {
+  return recordWriteCount;
+}
 
 PageChangedError::PageChangedError()
     : CException(ZRCTRL_REFUSED, controls::Ctl_Text(msg::kChangedByOtherUser)) {}
@@ -224,6 +231,7 @@ void LockingRecordWriter::RelockRecord(LoadedRecord& record) {
 }
 
 void LockingRecordWriter::WriteRecordText(Record& record) {
+  ++recordWriteCount;
   tagTAVRECORD* writer = nullptr;
   Check(Tav_OpenPageRecord(Page(), &record.id, &writer));
   record.version = FindVersion(WriteAndClose(writer, record)).value_or(0);
@@ -232,6 +240,7 @@ void LockingRecordWriter::WriteRecordText(Record& record) {
 
 uint32_t LockingRecordWriter::Create(Record& record, const tagTAVID& previousId) {
   ++pageChangeCount_;
+  ++recordWriteCount;
   tagTAVRECORD* writer = nullptr;
   uint32_t index = 0;
   const auto begin = [&](const tagTAVID* wanted) {
@@ -252,6 +261,7 @@ uint32_t LockingRecordWriter::Create(Record& record, const tagTAVID& previousId)
 }
 
 int32_t LockingRecordWriter::Destroy(const tagTAVID& id) {
+  ++recordWriteCount;
   const int32_t result = Tav_DestroyPageRecord(Page(), &id);
   if (result == TAV_OK) localEdits_.RemoveEdits(id);
   return result;

@@ -1,5 +1,6 @@
 #include "controls/document/editor/undo_steps.h"
 
+#include "controls/document/editor/record_write_count.h"
 #include "controls/errors/exceptions_and_error_codes.h"
 
 namespace document {
@@ -55,6 +56,7 @@ void UndoSteps::JoinWithPreviousDeletion(const Selection& selection) {
 
 void UndoSteps::SetMaxCommandCount(uint32_t maxCount) {
   levels_ = maxCount;
+  if (maxCount == 0) stepsOfAllRecords_.clear();
   if (IsInCommand()) return;  // a running command may be undoing a step, and calls this again at its end
   const auto isBeyondLimit = [&](const Step& step) { return steps_.back().level - step.level >= levels_; };
   const auto isNeeded = [&](const Step& cut) {
@@ -198,19 +200,25 @@ void UndoSteps::RemoveOutdatedSteps() {
 
 void UndoSteps::KeepDuringViewChange(const std::function<void()>& change) {
   const auto showsAllRecords = [this] { return records_.Page() && store_.ShowsAllRecords(); };
+  // The window isn't notified of changes to records that it doesn't show.
+  const auto countChanges = [this] {
+    return records_.ExternalChangeCount(LoadedRecords::kAnything) + GetRecordWriteCount();
+  };
+  // Write this window's changes now. Later, they would be counted as if another window had made them. After a
+  // failure, the window will try again and report it.
+  if (store_.TryWriteChangedRecords()) store_.ForgetWriteFailures();
   RemoveOutdatedSteps();
-  if (changesAtViewChange_ != records_.ExternalChangeCount(LoadedRecords::kAnything))
-    stepsOfAllRecords_.clear();
+  if (changesAtViewChange_ != countChanges()) stepsOfAllRecords_.clear();
   const bool showedAllRecords = showsAllRecords();
   change();
-  changesAtViewChange_ = records_.ExternalChangeCount(LoadedRecords::kAnything);
+  changesAtViewChange_ = countChanges();
   if (showsAllRecords() == showedAllRecords) {
     // The steps stay where they are.
   } else if (showedAllRecords) {
     stepsOfAllRecords_ = std::exchange(steps_, {});
   } else {
     steps_ = std::exchange(stepsOfAllRecords_, {});
-    unknownChanges_ = changesAtViewChange_;
+    unknownChanges_ = records_.ExternalChangeCount(LoadedRecords::kAnything);
     // Another window may have moved records that weren't on the page, as a search can do.
     records_.CountExternalChange(LoadedRecords::kSearch);
   }

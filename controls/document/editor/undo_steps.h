@@ -202,7 +202,7 @@ class UndoSteps {
   std::deque<Step> steps_;  // the newest last
   // While the page shows only some of the records, these are the steps from when it showed all of them.
   std::deque<Step> stepsOfAllRecords_;
-  uint64_t changesAtViewChange_ = 0;  // value of `ExternalChangeCount(kAnything)` at the last view change
+  uint64_t changesAtViewChange_ = 0;  // number of changes by any window right after the last view change
   uint64_t command_ = 0;
   bool isJoining_ = false;
   uint32_t depth_ = 0;   // number of `Command` objects that exist

@@ -450,6 +450,23 @@ TEST_F(ClipboardTest, MovedTextReturnsWhenWindowWithUndonePasteIsClosed) {
   }
 }
 
+TEST_F(ClipboardTest, MovedTextReturnsToItsRecordEvenIfThatIsHidden) {
+  ShowRecords({"a", "b c", "cat and dog"});
+  const ZWND other = OpenDocument();
+  Document_SetUndoLevels(other, UINT32_MAX);
+  ASSERT_DONE(Document_SetBinderPage(other, Sample().otherPage));
+  const Texts before = DescribeStoredRecords();
+  Document_SetSelection(window_, 1, 2, 1, 0);
+  ASSERT_DONE(Document_Cut(window_));
+  Sample().RunQuery("cat");
+  ASSERT_DONE(Document_SetViewRecords(window_, DOCUMENT_VIEW_HITS));
+  Document_SetSelection(window_, 0, 11, 0, 4);
+  ASSERT_DONE(Document_Paste(other, 0, 1));
+  ASSERT_DONE(Document_UndoCommand(other));
+  Wnd_Destroy(other);
+  EXPECT_EQ(DescribeStoredRecords(), before);
+}
+
 TEST_F(ClipboardTest, PastesDefinitionsAndPicturesButNoLinksIntoOtherInfobase) {
   Sample().AddLevel("Chapter", "bold=1");
   Sample().AddCharStyle("Loud", "bold=1");

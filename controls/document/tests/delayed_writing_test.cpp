@@ -651,6 +651,33 @@ TEST_F(WritingBackTest, UndoStepsAreKeptWhileOtherRecordsAreShown) {
   EXPECT_FALSE(Document_CanUndo(window_));
 }
 
+TEST_F(WritingBackTest, UndoKeepsTextThatAnotherWindowChangedWhileItWasHidden) {
+  ShowRecords({"a", "b"});
+  ASSERT_DONE(Document_SetTagRecord(window_, 1));
+  SetCaret(1, 0);
+  TypeCharacters("xyz");
+  ASSERT_DONE(Document_SetViewRecords(window_, DOCUMENT_VIEW_TAGGED));
+  const ZWND other = OpenDocument();
+  ASSERT_DONE(Document_SetBinderPage(other, Sample().otherPage));
+  Document_SetSelection(other, 1, 3, 1, 0);
+  ASSERT_DONE(Document_InsertA(other, "new text ", 0));
+  ASSERT_DONE(Document_Flush(other));
+  ASSERT_DONE(Document_SetBinderPage(other, nullptr));
+  ASSERT_DONE(Document_SetViewRecords(window_, DOCUMENT_VIEW_ALL));
+  EXPECT_FALSE(Document_CanUndo(window_));
+  EXPECT_THAT(GetStoredTexts(), ElementsAre("a|", "new text b|"));
+}
+
+TEST_F(WritingBackTest, UndoListCanBeClearedWhileOtherRecordsAreShown) {
+  ShowRecords({"a", "b"});
+  ASSERT_DONE(Document_SetTagRecord(window_, 1));
+  TypeCharacters("x");
+  ASSERT_DONE(Document_SetViewRecords(window_, DOCUMENT_VIEW_TAGGED));
+  Document_SetUndoLevels(window_, Document_SetUndoLevels(window_, 0));
+  ASSERT_DONE(Document_SetViewRecords(window_, DOCUMENT_VIEW_ALL));
+  EXPECT_FALSE(Document_CanUndo(window_));
+}
+
 TEST_F(WritingBackTest, UndoRestoresRecordsBetweenThoseOutsideOfPage) {
   for (const uint32_t mode : {DOCUMENT_VIEW_HITS, DOCUMENT_VIEW_HITS_SORTED, DOCUMENT_VIEW_TAGGED}) {
     SCOPED_TRACE(mode);

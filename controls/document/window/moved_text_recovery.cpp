@@ -32,13 +32,17 @@ std::vector<Move>& GetMoves() {
 void InsertWhereItWasCut(DocumentWindow& window, const Cut& cut) {
   window.ApplyPendingChanges();
   const std::shared_ptr<tagTAV* const> infobase = cut.infobase.lock();
-  if (!infobase || *infobase != window.GetInfobaseConnection().Infobase()) return;
+  InfobaseConnection& connection = window.GetInfobaseConnection();
+  if (!infobase || *infobase != connection.Infobase()) return;
+  // After the cut, the user may have switched to a view that hides the record, for example to find the end
+  // note.
+  if (!window.GetEditor().GetRecordWriter().FindIndex(cut.record))
+    window.UpdateView([&] { connection.SetViewMode(DOCUMENT_VIEW_ALL); });
   window.Edit(Right::kText, [&](Editor& editor) {
-    // If the record was deleted or is hidden, the text is inserted at the caret.
-    if (const std::optional<uint32_t> index = editor.GetRecordWriter().FindIndex(cut.record)) {
-      const Position place{*index, std::min(cut.offset, editor.Records().Text(*index).Length() - 1)};
-      editor.GetView().Select(place, place);
-    }
+    Position place = editor.GetView().GetSelection().caret;  // only used if the record was deleted
+    if (const std::optional<uint32_t> index = editor.GetRecordWriter().FindIndex(cut.record))
+      place = {*index, std::min(cut.offset, editor.Records().Text(*index).Length() - 1)};
+    editor.GetView().Select(place, place);
     PasteFormattedText(editor, cut.formattedText, true, FragmentSource::kCut);
   });
   cut.cutText->isOnlyOnClipboard = false;
