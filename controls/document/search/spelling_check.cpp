@@ -53,8 +53,12 @@ class SpellingCheck {
     while (const std::optional<Word> word =
                found_ ? std::nullopt : NextWord(scan_.GetSearchableText(), scan_.textIndex)) {
       scan_.textIndex = word->from;
-      const std::string text = scan_.Text().substr(word->from, word->to - word->from);
-      const bool isSkipped = text.size() >= DOCUMENT_MAX_FIND_TEXT ||
+      const std::string& all = scan_.Text();
+      const std::string text = all.substr(word->from, word->to - word->from);
+      // The dictionary contains only words in Windows-1252, so units such as "kΩ" and "Ωm" can't be checked.
+      const bool isPartOfWord =
+          all[word->to] == kForeignCharacter || (word->from > 0 && all[word->from - 1] == kForeignCharacter);
+      const bool isSkipped = isPartOfWord || text.size() >= DOCUMENT_MAX_FIND_TEXT ||
                              (request_.skipDigits && std::ranges::any_of(text, platform::IsDigit));
       if (isSkipped)
         scan_.textIndex = word->to;
@@ -74,8 +78,7 @@ class SpellingCheck {
     if (given) return Replace(word, replacement);
     const bool isCorrect = request_.isCorrect(request_.user, word.c_str());
     if (!StillHas(word)) return;
-    // The dictionary contains only words in Windows-1252, so "Ω" and similar characters can't be checked.
-    if (isCorrect || scan_.HasOtherCharacters(scan_.textIndex, scan_.textIndex + word.size()))
+    if (isCorrect)
       scan_.textIndex += word.size();
     else
       Reject(word);

@@ -5,8 +5,6 @@
 #include "controls/document/view/caret_movement.h"
 #include "controls/document/view/strings.enu.h"
 #include "controls/errors/exceptions_and_error_codes.h"
-#include "platform/code_page.h"
-#include "platform/desk/font_character_set.h"
 
 namespace document {
 namespace {
@@ -136,17 +134,6 @@ void TextSearch::CorrectSelection(const std::string& text, bool keepCase) {
     if (!GetView().IsSelectionFound()) GetView().Select(selection.end, selection.start);
     throw;
   }
-}
-
-bool TextSearch::HasOtherCharacters(size_t from, size_t to) const {
-  const RecordLayout& layout = editor_.Records().GetLayout(index_);
-  for (; from < to; ++from) {
-    const TextLocation place = layout.Text().Locate(visibleText_->GetOffsetInRecord(from));
-    const auto byte = static_cast<uint8_t>(Text()[from]);
-    const desk::Font& font = layout.GetCharLook(place).font;
-    if (desk::Font_CharacterSet(font.GetSpec()).codes[byte] != platform::ToUnicode(byte)) return true;
-  }
-  return false;
 }
 
 void TextSearch::RevertCorrections() {

@@ -38,10 +38,6 @@ class TextSearch {
   // Replaces the text that the last search selected. Does nothing if the selection has changed since.
   void CorrectSelection(const std::string& text, bool keepCase);
 
-  // Returns whether any of these characters of `Text()` are displayed as a different character than in
-  // Windows-1252, because their font has another character set. Examples are Greek letters.
-  bool HasOtherCharacters(size_t from, size_t to) const;
-
   // Returns whether the host has stopped the search before it reached the end of the text.
   bool IsStopped() const { return !hasReachedEnd_; }
   // Restores the old text of all corrected records, except those that somebody else has changed since. If a

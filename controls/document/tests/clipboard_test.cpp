@@ -1101,11 +1101,11 @@ TEST_F(SearchTest, WordsEndAtLinks) {
 TEST_F(SearchTest, SpellingCheckSkipsWordsWithGreekLetters) {
   const std::string omega = "{char face=Arial charset=161}\xD9{char}",
                     symbol = "{char face=Symbol charset=3}W{char}";
-  ShowRecords({omega + " 5 k" + omega + " " + symbol + " \xD9"});
+  ShowRecords({omega + "m 5 k" + omega + " " + symbol + " \xD9"});
   const tagDOCUMENTSPELLA request{
       .mode = DOCUMENT_FIND, .isCorrect = [](void*, const char* word) -> int32_t { return word == "5"s; }};
   ASSERT_DONE(Document_SpellCheckA(window_, &request, &found_));
-  EXPECT_EQ(DescribeCaret(), "0:9-0:10");
+  EXPECT_EQ(DescribeCaret(), "0:10-0:11");
 }
 
 TEST_F(SearchTest, SpellingCheckIgnoresQuotes) {
