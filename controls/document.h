@@ -242,6 +242,20 @@ ZRCTRL_EXPORT int32_t Document_GetViewPos(ZWND window, tagDOCUMENTVIEWPOS* posit
 // either, nothing changes.
 ZRCTRL_EXPORT int32_t Document_SetViewPos(ZWND window, const tagDOCUMENTVIEWPOS* position);
 
+// Like `tagDOCUMENTVIEWPOS`, but also identifies the line at the top of the view by its text. It can
+// therefore be found again after the zoom or the width of the window has changed.
+struct tagDOCUMENTSAVEDVIEW {
+  tagDOCUMENTVIEWPOS position;
+  int32_t startsInsideRecord;  // 0 if the view starts at the top of a record; the next two values are then 0
+  uint32_t lineOffset;         // offset in `topRecord` of the line at the top of the view
+  double lineDistance;         // in twips, from the top of this line to the top of the view
+};
+
+ZRCTRL_EXPORT int32_t Document_SaveView(ZWND window, tagDOCUMENTSAVEDVIEW* view);
+// Like `Document_SetViewPos`, but returns to the same line even if its distance from the top of its record
+// has changed.
+ZRCTRL_EXPORT int32_t Document_RestoreView(ZWND window, const tagDOCUMENTSAVEDVIEW* view);
+
 // ---- Moving the caret. If `extend` is nonzero, the anchor stays, so the selection is extended. ----
 
 // These two functions return ZRCTRL_NO_DATA if the caret has reached the start or end of the text before it

@@ -237,6 +237,30 @@ int32_t Document_SetViewPos(ZWND window, const tagDOCUMENTVIEWPOS* position) {
   return Navigate(window, [&](DocumentViewModel& view) { view.SetViewPosition(*position); });
 }
 
+int32_t Document_SaveView(ZWND window, tagDOCUMENTSAVEDVIEW* saved) {
+  return CallDocument(window, [&](DocumentViewModel& view) {
+    const Viewport::Anchor anchor = view.GetViewport().GetAnchor();
+    *saved = {view.GetViewPosition(), anchor.offset.has_value(), anchor.offset.value_or(0), anchor.below};
+  });
+}
+
+int32_t Document_RestoreView(ZWND window, const tagDOCUMENTSAVEDVIEW* saved) {
+  return Navigate(window, [&](DocumentViewModel& view) {
+    tagDOCUMENTVIEWPOS recordStart = saved->position;
+    recordStart.topDistance = 0;
+    view.SetViewPosition(recordStart);
+    if (!saved->startsInsideRecord) return;
+    Viewport& viewport = view.GetViewport();
+    // Near the end of the text, the view now starts before this record.
+    for (const Viewport::Visible& record : viewport.VisibleRecords()) {
+      if (view.Records().Text(record.index).id != saved->position.topRecord) continue;
+      viewport.UpdateTopRecord(record.index, 0);
+      viewport.Restore({saved->lineOffset, saved->lineDistance});
+      return view.RememberCaretLine();
+    }
+  });
+}
+
 void Document_SetPrintOptions(ZWND window, const tagDOCUMENTPRINTOPTIONS* options) {
   tagDOCUMENTPRINTOPTIONS oneColumn = *options;
   oneColumn.columns = 1;

@@ -172,6 +172,28 @@ TEST_F(Scrolling, KeepsTextAtTop) {
   EXPECT_FALSE(Wnd_GetCaret(window_).IsEmpty());
 }
 
+TEST_F(Scrolling, SavedViewKeepsTextAtTopAfterZooming) {
+  std::string words, table = "{table cols=3000}";
+  for (int i = 0; i < 900; ++i) {
+    words += "w" + std::to_string(i) + " ";
+    table += (i > 0 ? "{r}" : "") + words.substr(words.size() / 2, 60);
+  }
+  ShowRecords({"first", words, table + "{/table}", "last"});
+  for (const uint32_t record : {1, 2}) {
+    SetCaret(record, 0);
+    for (int i = 0; i < 5; ++i) Wnd_Send(window_, DOCUMENT_WM_VSCROLL, SB_PAGEDOWN);
+    tagDOCUMENTSAVEDVIEW saved;
+    ASSERT_EQ(Document_SaveView(window_, &saved), 0);
+    for (const uint32_t zoom : {170, 50, 100}) {
+      Document_SetZoom(window_, zoom);
+      const Texts zoomed = GetPaintedLines(window_);
+      ScrollToThumb(0);
+      ASSERT_EQ(Document_RestoreView(window_, &saved), 0);
+      EXPECT_EQ(GetPaintedLines(window_), zoomed) << record << ' ' << zoom;
+    }
+  }
+}
+
 TEST_F(Scrolling, ShowsSameTextAsFreshWindow) {
   std::mt19937 random(1);
   Texts records;
@@ -201,15 +223,15 @@ TEST_F(Scrolling, ShowsSameTextAsFreshWindow) {
         [&] { Document_SetSelection(window_, number(25), number(200), number(25), number(200)); }};
     changes[number(std::size(changes))]();
 
-    tagDOCUMENTVIEWPOS place;
-    Document_GetViewPos(window_, &place);
+    tagDOCUMENTSAVEDVIEW saved;
+    Document_SaveView(window_, &saved);
     Document_SetBinderPage(fresh, nullptr);
     Wnd_Move(fresh, ZRECT::FromPositionAndSize({600, 0}, Wnd_GetClientRect(window_).Size()));
     Document_SetZoom(fresh, Document_GetZoom(window_));
     Document_SetMostTextWidth(fresh, mostTextWidth);
     Document_SetShowHidden(fresh, Document_GetShowHidden(window_));
     Document_SetBinderPage(fresh, Sample().page);
-    Document_SetViewPos(fresh, &place);
+    step % 2 ? Document_SetViewPos(fresh, &saved.position) : Document_RestoreView(fresh, &saved);
     ASSERT_EQ(GetPaintedLines(window_), GetPaintedLines(fresh));
   }
 }

@@ -17,7 +17,7 @@ CViewState CViewState::Save(ZWND view) {
   state.tab_ = TavView_GetActiveView(view);
   state.control_ = TavView_GetActiveCtlID(view, state.tab_);
   if (const uint32_t mode = Document_GetViewRecords(record->document)) state.mode_ = mode;
-  Document_GetViewPos(record->document, &state.position_);
+  Document_SaveView(record->document, &state.document_);
   Object_GetObjectID(record->object, &state.object_);
   state.fitsWindow_ = Object_GetFitWindow(record->object);
   return state;
@@ -61,7 +61,7 @@ ZWND CViewState::Restore(ZWND view) const {
   // shows the hits of another query, which may not include the saved position.
   if (HasDifferentQuery(view) && ShowsHitsOnly(document)) TavView_ViewRecords(view, kViewAllRecords);
   ShowAllRecordsIfEmpty(view);
-  Document_SetViewPos(document, &position_);
+  Document_RestoreView(document, &document_);
   TavView_SelectCurrentRecordInHitList(view);
   const ZWND pane = TavView_GetHwnd(view, KX_CONTROL_OBJECT);
   Object_SetFitWindow(pane, fitsWindow_ || TavView_GetObjectFitToWindow(view));

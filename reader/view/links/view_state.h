@@ -27,7 +27,7 @@ class CViewState {
   std::string locator_;
   int32_t tab_ = 0, control_ = 0;
   uint32_t mode_ = DOCUMENT_VIEW_ALL;
-  tagDOCUMENTVIEWPOS position_{};
+  tagDOCUMENTSAVEDVIEW document_{};
   tagTAVID object_{};  // the object shown in the object pane
   int32_t fitsWindow_ = 0;
   std::optional<Query> query_;

@@ -333,6 +333,21 @@ TEST_F(WayBack, GoForwardReturnsToTheLastPosition) {
   EXPECT_EQ(DescribePosition(), "a 4");
 }
 
+TEST_F(WayBack, ShowsTheSameLinesAfterZooming) {
+  std::string words;
+  for (int i = 1000; i < 5000; ++i) words += "w" + std::to_string(i) + " ";
+  Book("a.tav").SetRecords({words});
+  Start("a.tav");
+  Document_VScroll(Text(), SB_THUMBPOSITION, DOCUMENT_SCROLL_RANGE / 2);
+  const auto getTopLine = [] { return GetPaintedTexts(Text()).front(); };
+  const std::string before = getTopLine(), word = before.substr(before.find('w'), 5);
+  TavView_RunQuery(View(), "w1000", kAdvancedQuery);
+  ASSERT_THAT(getTopLine(), HasSubstr("w1000"));
+  Document_SetZoom(Text(), 2 * Document_GetZoom(Text()));
+  RunCommand("Go Back");
+  EXPECT_THAT(getTopLine(), HasSubstr(word));
+}
+
 TEST_F(WayBack, FollowsLinksWithTheKeyboard) {
   {
     Book book("a.tav");
