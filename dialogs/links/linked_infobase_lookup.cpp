@@ -56,12 +56,18 @@ std::string FindFromOrigin(const std::string& ownPath, const std::string& path) 
   if (components.drive.empty()) {
     std::string found = FindInFolder(folder, path);
     if (!found.empty() || !path.starts_with('/')) return found;
-    if (found = FindMovedInfobase(ownPath, path); !found.empty()) return found;
   }
 
+  // Infobases that were published together are usually in the same folder. Look there first, because the user
+  // may still have an older edition in another folder.
   const std::string name = platform::GetFileName(path), found = FindInFolder(folder, name);
+  const bool isOwnFile = platform::ArePathsEquivalent(found, ownPath);
+  if (!found.empty() && !isOwnFile) return found;
+  if (components.drive.empty()) {
+    if (std::string moved = FindMovedInfobase(ownPath, path); !moved.empty()) return moved;
+  }
   const std::string originalFolder = platform::GetFileName(components.directory);
-  if (originalFolder.empty() || !platform::ArePathsEquivalent(found, ownPath)) return found;
+  if (originalFolder.empty() || !isOwnFile) return found;
   const std::string edition = FindInFolder(folder, "../" + originalFolder + '/' + name);
   return edition.empty() ? found : edition;
 }
