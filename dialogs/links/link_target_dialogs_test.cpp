@@ -204,6 +204,19 @@ TEST_F(LinkDialogs, FindsInfobasesThatWereMovedTogether) {
   const std::string here = std::filesystem::current_path().string() + "/";
   for (const auto& [link, file] : cases)
     EXPECT_EQ(FindLinkedInfobase(infobase_, link), file.empty() ? "" : here + file) << link;
+
+  // A nearer folder may contain another edition.
+  for (const char* folder : {"notes/2027", "guides/2027"}) {
+    std::filesystem::create_directories(folder);
+    std::ofstream(folder + std::string("/vat.tav")).flush();
+  }
+  tagTAVCREATEOPTIONSA options;
+  TAV_INIT(options);
+  tagTAV* other = nullptr;
+  document::RequireSuccess(Tav_CreateInfobaseA(Tav_GetInfobaseSession(infobase_),
+                                               (here + "notes/own.tav").c_str(), &options, &other));
+  const OtherInfobase owner(other);
+  EXPECT_EQ(FindLinkedInfobase(other, "/home/old/guides/2027/vat.tav"), here + "guides/2027/vat.tav");
 }
 
 TEST_F(LinkDialogs, CreatesNamedPopupForNewName) {
