@@ -193,15 +193,30 @@ TEST_F(LinkDialogs, RelativeLinksStartInFoldersOfMasterAndShadow) {
 // On a new computer, the user's home folder often has a different name.
 TEST_F(LinkDialogs, FindsInfobasesThatWereMovedTogether) {
   std::filesystem::create_directories("guides/new");
-  for (const char* file : {"law.tav", "guides/own.tav", "guides/new/tax.tav"}) std::ofstream(file).flush();
+  for (const char* file : {"law.tav", "guides/law.tav", "guides/own.tav", "guides/new/tax.tav"})
+    std::ofstream(file).flush();
   const std::pair<const char*, std::string> cases[] = {
       {"/home/old/guides/own.tav", "guides/own.tav"},
       {"/home/old/books/Guides/new/TAX.tav", "guides/new/tax.tav"},
       {"/home/old/other/tax.tav", ""},
-      {"/home/old/other/law.tav", "law.tav"}};
+      {"/home/old/other/law.tav", "law.tav"},
+      {"/home/old/guides/law.tav", "law.tav"}};
   const std::string here = std::filesystem::current_path().string() + "/";
   for (const auto& [link, file] : cases)
     EXPECT_EQ(FindLinkedInfobase(infobase_, link), file.empty() ? "" : here + file) << link;
+
+  // A nearer folder may contain another edition.
+  for (const char* folder : {"notes/2027", "guides/2027"}) {
+    std::filesystem::create_directories(folder);
+    std::ofstream(folder + std::string("/vat.tav")).flush();
+  }
+  tagTAVCREATEOPTIONSA options;
+  TAV_INIT(options);
+  tagTAV* other = nullptr;
+  document::RequireSuccess(Tav_CreateInfobaseA(Tav_GetInfobaseSession(infobase_),
+                                               (here + "notes/own.tav").c_str(), &options, &other));
+  const OtherInfobase owner(other);
+  EXPECT_EQ(FindLinkedInfobase(other, "/home/old/guides/2027/vat.tav"), here + "guides/2027/vat.tav");
 }
 
 TEST_F(LinkDialogs, CreatesNamedPopupForNewName) {

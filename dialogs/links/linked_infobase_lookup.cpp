@@ -37,13 +37,13 @@ std::string FindInFolder(const std::string& folder, const std::string& path) {
 
 // Finds an infobase that was moved or copied together with the file `ownPath`, for example to a computer on
 // which the home folder has a different name. If `ownPath` is now "/home/new/laws/tax.tav" and the old path
-// of the other infobase was "/home/old/guides/tax.tav", the result is "/home/new/guides/tax.tav".
+// of the other infobase was "/home/old/guides/tax.tav", the result is "/home/new/guides/tax.tav". If there
+// are several candidates, returns the one whose path has the most in common with the old path.
 std::string FindMovedInfobase(const std::string& ownPath, const std::string& oldPath) {
-  for (std::filesystem::path folder = platform::GetDir(ownPath); folder.has_relative_path();
-       folder = folder.parent_path()) {
-    // Compare at least one folder in addition to the file name. Otherwise, the file could be a different
-    // book.
-    for (size_t start = 1, end; (end = oldPath.find('/', start)) != oldPath.npos; start = end + 1)
+  // Compare at least one folder in addition to the file name. Otherwise, the file could be a different book.
+  for (size_t start = 1, end; (end = oldPath.find('/', start)) != oldPath.npos; start = end + 1) {
+    for (std::filesystem::path folder = platform::GetDir(ownPath); folder.has_relative_path();
+         folder = folder.parent_path())
       if (std::string found = FindInFolder(folder, oldPath.substr(start)); !found.empty()) return found;
   }
   return "";
@@ -56,12 +56,18 @@ std::string FindFromOrigin(const std::string& ownPath, const std::string& path) 
   if (components.drive.empty()) {
     std::string found = FindInFolder(folder, path);
     if (!found.empty() || !path.starts_with('/')) return found;
-    if (found = FindMovedInfobase(ownPath, path); !found.empty()) return found;
   }
 
+  // Infobases that were published together are usually in the same folder. Look there first, because the user
+  // may still have an older edition in another folder.
   const std::string name = platform::GetFileName(path), found = FindInFolder(folder, name);
+  const bool isOwnFile = platform::ArePathsEquivalent(found, ownPath);
+  if (!found.empty() && !isOwnFile) return found;
+  if (components.drive.empty()) {
+    if (std::string moved = FindMovedInfobase(ownPath, path); !moved.empty()) return moved;
+  }
   const std::string originalFolder = platform::GetFileName(components.directory);
-  if (originalFolder.empty() || !platform::ArePathsEquivalent(found, ownPath)) return found;
+  if (originalFolder.empty() || !isOwnFile) return found;
   const std::string edition = FindInFolder(folder, "../" + originalFolder + '/' + name);
   return edition.empty() ? found : edition;
 }

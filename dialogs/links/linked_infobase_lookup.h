@@ -26,8 +26,8 @@ std::vector<std::string> ListLinkFolders(tagTAV* linkInfobase);
 
 // Returns the path of the infobase that `locator` refers to, or an empty string if the file doesn't exist.
 // Relative paths start in the folders that `ListLinkFolders` returns. If there is no file with the full path
-// in `locator`, the function first looks for an infobase that was moved together with the one that contains
-// the link, and then for a file with the same name in these folders. A path with a drive letter comes from
+// in `locator`, the function first looks for a file with the same name in these folders, and then for an
+// infobase that was moved together with the one that contains the link. A path with a drive letter comes from
 // another system, so the function only looks for its file name in these folders. If the file there is the
 // infobase that contains the link, the function prefers a file with the same name in a neighboring folder:
 // for "D:\Books\2024\law.tav", this is "../2024/law.tav".

@@ -38,13 +38,19 @@ void ChangeRuns(Editor& editor, UndoKind kind, const LookChange& change) {
 }
 
 // Returns the format to set for text that has the format `local`. The letters stay the same: a Greek word
-// gets the Greek characters of the new font. Symbols keep their font, unless `changesSymbols` is set.
-tagTAVCHARA KeepLetters(tagTAVCHARA request, const tagTAVCHARA& local, bool changesSymbols) {
-  if (!HasForeignCharacterSet(local) || request.charSet == desk::kSymbolSet) return request;
-  if (local.charSet != desk::kSymbolSet)
+// gets the Greek characters of the new font, and other words don't, although the request contains the
+// character set of the first word. Symbols keep their font, unless `changesSymbols` is set.
+tagTAVCHARA KeepLetters(tagTAVCHARA request, const tagTAVCHARA& local, const tagTAVCHARA& inherited,
+                        bool changesSymbols) {
+  if (request.charSet == desk::kSymbolSet) return request;
+  if (!HasForeignCharacterSet(local)) {
+    const bool isAnsi = (local.mask & TAVCHAR_FONT) || !HasForeignCharacterSet(inherited);
+    if (isAnsi && HasForeignCharacterSet(request)) request.charSet = desk::kAnsiSet;
+  } else if (local.charSet != desk::kSymbolSet) {
     request.charSet = local.charSet;
-  else if (!changesSymbols)
+  } else if (!changesSymbols) {
     request.mask &= ~uint32_t{TAVCHAR_FONT};
+  }
   return request;
 }
 
@@ -167,7 +173,7 @@ void SetCharFormat(Editor& editor, const tagTAVCHARA& request) {
     const tagTAVCHARA& inherited =
         typesetter.GetCharLook(typesetter.GetParaLook(level, paragraph), plain).format;
     const tagTAVCHARA format =
-        isTyping ? request : KeepLetters(request, run.attributes->local, changesSymbols);
+        isTyping ? request : KeepLetters(request, run.attributes->local, inherited, changesSymbols);
     Change(run, 0, [&](CharAttributes& own) {
       own.local = ApplyFormatRequest(own.local, format, inherited);
       if (HasForeignCharacterSet(format) || HasForeignCharacterSet(inherited))

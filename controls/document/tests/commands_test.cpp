@@ -196,7 +196,7 @@ TEST_F(RecordCommandsTest, GreekLettersAndSymbolsStayTheSameInOtherFonts) {
   Sample().AddLevel("Chapter", "face=Arial");
   Sample().AddCharStyle("Loud", "face=Arial");
   Sample().AddParaStyle("Quote", "face=Arial");
-  ShowRecords({"a", "{char face=Courier charset=161}\xE1", "{char face=Symbol charset=3}\xAE"});
+  ShowRecords({"\xFC", "{char face=Courier charset=161}\xE1", "{char face=Symbol charset=3}\xAE"});
   const auto setFont = [this](const char* font) {
     const tagTAVCHARA format = ParseCharFormat(font);
     return Document_SetCharFormat(window_, &format);
@@ -206,13 +206,14 @@ TEST_F(RecordCommandsTest, GreekLettersAndSymbolsStayTheSameInOtherFonts) {
       [&] { return Document_SetCharStyle(window_, &Sample().names.at("Loud")); },
       [&] { return Document_SetParaStyle(window_, &Sample().names.at("Quote")); },
       [&] { return setFont("face=Arial charset=1"); },
+      [&] { return setFont("face=Arial charset=161"); },
       [&] { return setFont("face=Times_New_Roman charset=1"); }};
   for (int row = 0; const auto& command : commands) {
     SCOPED_TRACE(row++);
     SelectAll();
     ASSERT_DONE(command());
     ASSERT_DONE(Document_Copy(window_));
-    EXPECT_EQ(desk::Clip_GetData(CF_TEXT), "a\n\u03B1\n\u2192");
+    EXPECT_EQ(desk::Clip_GetData(CF_TEXT), "\u00FC\n\u03B1\n\u2192");
     UndoAll();
   }
   Document_SetSelection(window_, 2, 0, 2, 1);

@@ -106,7 +106,8 @@ class HeadingLevelWriter {
   const FilterErrorLogger& host_;
   tagTAV* infobase_;
   Options options_;
-  // Whether a document is imported into a new infobase, whose normal level still has the default format
+  // Whether a user imports a document into an infobase without text. The document then determines the format
+  // of the normal level.
   const bool isFirstImport_;
   std::string normalName_, sourceNormalName_;
   Definition normal_;

@@ -60,6 +60,28 @@ TEST_F(QueriesTest, RunsTypedQueriesAndMovesBetweenHits) {
   EXPECT_FALSE(IsEnabled("Clear Query"));
 }
 
+// Publishers move a new edition to the path of the old one. Open views continue to use the old edition.
+TEST_F(QueriesTest, ReportsOnceThatSearchedFileWasReplaced) {
+  StartOnBook();
+  const tagTAVCREATEOPTIONSA options{
+      .size = sizeof options, .flags = TAVCREATE_SHADOW, .master = TavView_GetTav(View())};
+  ASSERT_TRUE(TavView_Create("notes.sdw", options, false, false));
+  MakeBook("new.tav");
+  std::filesystem::rename("book.tav", "old.tav");
+  RunTypedQuery("pears");  // the file is only missing
+  std::filesystem::rename("new.tav", "book.tav");
+  for (const char* opened : {"notes.sdw", "book.tav"}) {
+    SCOPED_TRACE(opened);
+    ExpectMessageBox();
+    RunTypedQuery("red");
+    EXPECT_EQ(GetStatusTexts()[1], "With hits: 1 / 2");
+    RunTypedQuery("pears");
+    RunCommand("Close");
+  }
+  const std::string message = uikit::FormatResourceString(msg::kSearchesReplacedFile, {"book.tav"});
+  EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(message, message));
+}
+
 TEST_F(QueriesTest, RunsOneQueryPerEnterAndNoneOnLosingFocus) {
   StartOnBook();
   RunTypedQuery("red");

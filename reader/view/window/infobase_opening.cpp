@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cstring>
 #include <filesystem>
+#include <list>
 #include <map>
 #include <tuple>
 #include <utility>
@@ -20,6 +21,7 @@
 #include "platform/path.h"
 #include "reader/shell/extension_notifications.h"
 #include "reader/shell/main_window_api.h"
+#include "reader/view/cancelable_query.h"
 #include "reader/view/link_navigation.h"
 #include "reader/view/resources/view.enu.h"
 #include "reader/view/window/infobase_error_messages.h"
@@ -64,7 +66,20 @@ struct Shown {
   std::weak_ptr<tagTAV> infobase;
   dev_t device;
   ino_t file;
+  ino_t master;  // 0 if the infobase isn't a shadow
+  bool isReplacementReported = false;
 };
+
+std::list<Shown>& ShownInfobases() {
+  static auto* all = new std::list<Shown>;
+  return *all;
+}
+
+// Returns 0 if there is no such file.
+ino_t GetInode(const std::string& locator) {
+  struct stat status;
+  return stat(std::string(common::SplitUIL(locator).path).c_str(), &status) == 0 ? status.st_ino : 0;
+}
 
 // Returns the user's rights in this infobase, and whether it was opened as read-only. The rights depend on
 // the password.
@@ -79,13 +94,13 @@ std::tuple<uint32_t, uint32_t> GetRights(tagTAV* infobase) {
 // that changes in one window are visible in the other. With separate handles, the user's own changes would
 // look like those of another user. If there is no such view, returns `opened`.
 std::shared_ptr<tagTAV> FindSharedInfobase(tagTAV* opened, ZWND window = nullptr) {
-  static auto* all = new std::vector<Shown>;
+  std::list<Shown>& all = ShownInfobases();
   std::shared_ptr<tagTAV> own(opened, [](tagTAV* infobase) {
     dialogs::Data_DeletePrivateCopies(infobase);
     Ole_DeleteTemporaryCopies(infobase);
     Tav_CloseInfobase(infobase);
   });
-  std::erase_if(*all, [](const Shown& shown) { return shown.infobase.expired(); });
+  std::erase_if(all, [](const Shown& shown) { return shown.infobase.expired(); });
   struct stat status;
   if (stat(std::string(common::SplitUIL(GetLocator(opened)).path).c_str(), &status) != 0) return own;
   for (const ZWND other : ViewSite_GetViews()) {
@@ -94,10 +109,10 @@ std::shared_ptr<tagTAV> FindSharedInfobase(tagTAV* opened, ZWND window = nullptr
       return view && view->infobase && shown.infobase.lock() == view->infobase &&
              shown.device == status.st_dev && shown.file == status.st_ino;
     };
-    if (std::ranges::any_of(*all, isShownThere) && GetRights(opened) == GetRights(view->infobase.get()))
+    if (std::ranges::any_of(all, isShownThere) && GetRights(opened) == GetRights(view->infobase.get()))
       return view->infobase;
   }
-  all->push_back({own, status.st_dev, status.st_ino});
+  all.push_back({own, status.st_dev, status.st_ino, GetInode(GetMasterLocator(opened))});
   return own;
 }
 
@@ -269,6 +284,31 @@ int32_t TavView_OpenInfobase(const std::string& locator, tagTAVOPENOPTIONSA* opt
 
 void TavView_ForgetPassPhrases() {
   SessionPasswords().clear();
+}
+
+void ReportReplacedFile(const tagTAVVIEW* view) {
+  const std::shared_ptr<tagTAV> infobase = view->infobase;
+  const ZWND window = view->window;
+  const auto shown = std::ranges::find_if(
+      ShownInfobases(), [&](const Shown& other) { return other.infobase.lock() == infobase; });
+  if (shown == ShownInfobases().end() || shown->isReplacementReported) return;
+  const std::string file = GetLocator(infobase.get()), master = GetMasterLocator(infobase.get());
+  const ino_t currentFile = GetInode(file), currentMaster = GetInode(master);
+  std::string replaced;
+  if (currentMaster != 0 && shown->master != 0 && currentMaster != shown->master) replaced = master;
+  if (currentFile != 0 && currentFile != shown->file) {
+    // In some network folders, the inode also changes when the engine opens the file again to edit it. Only
+    // the engine can distinguish this from a replacement.
+    if (RefreshInfobase(infobase.get(), window) == TAV_OK)
+      shown->file = currentFile;
+    else
+      replaced = file;
+  }
+  if (replaced.empty()) return;
+  shown->isReplacementReported = true;
+  const std::string name = platform::GetFileName(common::SplitUIL(replaced).path);
+  Dlg_MessageBox(window, uikit::FormatResourceString(msg::kSearchesReplacedFile, {name}),
+                 uikit::Brevio_GetTitle(), kIconWarning);
 }
 
 ZWND TavView_Open(const std::string& locator, tagTAVOPENOPTIONSA* options, int32_t* result) {

@@ -197,6 +197,9 @@ bool TavView_Query(ZWND window, const std::string& text, QueryType type, bool ex
   if (!view) return false;
   // Copy the text, because it may be part of the view's last query, which is about to be replaced.
   const Query query{text, type};
+  if (!query.text.empty()) ReportReplacedFile(view);
+  view = FindOpenView(window);
+  if (!view) return false;
   const desk::WaitCursor wait;
   if (TavView_UpdateIndex(view) != TAV_OK || (execute && !Execute(view, query))) return false;
   if (execute && !show) return true;

@@ -32,8 +32,10 @@ class Untouched : public SheetTest {
               std::to_string(GetRandomNumber(1, 0xFFFFFE));
     return text;
   }
-  std::string GetRandomCharacterFormat() {
-    std::string text = GetRandomNumber(0, 1) ? "face=No_Such_Face charset=204" : "face=Symbol charset=3";
+  std::string GetRandomFont() {
+    return GetRandomNumber(0, 1) ? "face=No_Such_Face charset=204" : "face=Symbol charset=3";
+  }
+  std::string GetRandomCharacterFormat(std::string text) {
     for (const char* flag : {"bold", "italic", "strike", "outline"}) text += GetRandomSetting(flag, 0, 1);
     return text + GetRandomSetting("underline", 0, 2) + GetRandomSetting("size", 101, 399) +
            GetRandomSetting("color", 1, 0xFFFFFE) + GetRandomSetting("back", 1, 0xFFFFFE) +
@@ -100,8 +102,9 @@ class Untouched : public SheetTest {
 TEST_F(Untouched, SelectedText) {
   std::vector<std::string> records;
   for (size_t round = 0; round < kTextActions.size(); ++round) {
-    const auto paragraph = [&] {
-      return "{para" + GetRandomParagraphFormat() + "}{char " + GetRandomCharacterFormat() + "}ab{p}";
+    // Both paragraphs have the same font: another font would only replace it in letters, not in symbols.
+    const auto paragraph = [&, font = GetRandomFont()] {
+      return "{para" + GetRandomParagraphFormat() + "}{char " + GetRandomCharacterFormat(font) + "}ab{p}";
     };
     const std::string first = paragraph();
     records.push_back(first + (GetRandomNumber(0, 1) ? first : paragraph()));
@@ -134,7 +137,8 @@ TEST_F(Untouched, StylesAndLevels) {
   for (size_t round = 0; round < kTextActions.size(); ++round) {
     const auto add =
         round % 2 ? &document::SampleInfobase::AddLevel : &document::SampleInfobase::AddParaStyle;
-    (*book_.*add)(name(round).c_str(), GetRandomCharacterFormat(), GetRandomParagraphFormat().substr(1));
+    (*book_.*add)(name(round).c_str(), GetRandomCharacterFormat(GetRandomFont()),
+                  GetRandomParagraphFormat().substr(1));
   }
   ShowRecords({"text"});
   const auto modify = [&](size_t round, PageSteps steps) {
