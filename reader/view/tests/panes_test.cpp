@@ -230,6 +230,21 @@ TEST_F(PanesTest, NewWindowsUseTheOptionsThatWereSetLast) {
   }
 }
 
+TEST_F(PanesTest, NewWindowStartsAtTheSameLineWithAnotherZoom) {
+  std::string words;
+  for (int i = 1000; i < 5000; ++i) words += "w" + std::to_string(i) + " ";
+  document::SampleInfobase("book.tav").SetRecords({words});
+  Start("book.tav");
+  const ZWND first = View();
+  RunCommand("New Window");
+  TavView_SetZoom(View(), 2 * TavView_GetZoom(View()));
+  Mdi_Activate(first);
+  Document_VScroll(Text(), SB_THUMBPOSITION, DOCUMENT_SCROLL_RANGE / 2);
+  const std::string line = GetPaintedTexts(Text()).front();
+  RunCommand("New Window");
+  EXPECT_THAT(GetPaintedTexts(Text()).front(), HasSubstr(line.substr(line.find('w'), 5)));
+}
+
 TEST_F(PanesTest, PaneSizesAreKeptWhenAnotherWindowIsClosed) {
   StartOnBook();
   const ZWND older = TavView_Clone(View());

@@ -369,8 +369,8 @@ ZWND TavView_Clone(ZWND window) {
   const int32_t tab = source->activeTab, pane = FindPane(source->tabs[tab], source->tabs[tab].activeControl);
   tagTAVID heading{};
   Tav_GetRecordID(source->contentsPage, Contents_GetCurrentRecord(source->contents), &heading);
-  tagDOCUMENTVIEWPOS position{};
-  Document_GetViewPos(source->activeDocument, &position);
+  tagDOCUMENTSAVEDVIEW place{};
+  Document_SaveView(source->activeDocument, &place);
   ExtMgr_FirePreOpen(locator);
   const ZWND clone = CreateViewWindow(source->infobase);
   if (!clone) return nullptr;
@@ -384,7 +384,7 @@ ZWND TavView_Clone(ZWND window) {
   }
   TavView_ActivateTextInsteadOfEmptyLists(clone);
   TavView_ViewRecords(clone, kViewAllRecords);  // the default query may have hidden the current record
-  Document_SetViewPos(TavView_GetActiveDocumentCtl(clone), &position);
+  Document_RestoreView(TavView_GetActiveDocumentCtl(clone), &place);
   ExtMgr_FirePostOpen(locator, clone);
   return clone;
 }
