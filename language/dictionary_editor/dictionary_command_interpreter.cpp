@@ -14,6 +14,7 @@ namespace dictionary_editor {
 namespace {
 
 constexpr size_t kMaxCommand = 6, kMaxType = 10;
+constexpr std::string_view kBlanks = " \t\r\"";  // characters that are ignored around words
 
 constexpr struct {
   const char* name;  // the name in scripts, which is the same in every language
@@ -60,28 +61,30 @@ struct Printer {
   }
 };
 
-int32_t Add(ScriptReader& reader, const Dictionary& dictionary) {
+int32_t Add(LineReader& reader, const Dictionary& dictionary) {
   const std::optional<std::string> root = reader.ReadWord();
   const std::optional<std::string> typeName = root ? reader.ReadWord(kMaxType) : std::nullopt;
   if (!typeName) return NL_OK;
   const std::optional<uint32_t> type = ReadType(*typeName, dictionary.toLower);
   if (!type) return NL_DICTIONARY_NO_ENTRY;
   while (const std::optional<std::string> word = reader.ReadWord()) {
+    if (word->empty()) continue;
     if (const int32_t error = dictionary.add(root->c_str(), word->c_str(), *type)) return error;
   }
   return NL_OK;
 }
 
-int32_t Remove(ScriptReader& reader, const Dictionary& dictionary) {
+int32_t Remove(LineReader& reader, const Dictionary& dictionary) {
   const std::optional<std::string> root = reader.ReadWord();
   if (!root) return NL_OK;
   while (const std::optional<std::string> word = reader.ReadWord()) {
+    if (word->empty()) continue;
     if (const int32_t error = dictionary.remove(root->c_str(), word->c_str())) return error;
   }
   return NL_OK;
 }
 
-void Print(ScriptReader& reader, const Dictionary& dictionary, std::string& output) {
+void Print(LineReader& reader, const Dictionary& dictionary, std::string& output) {
   while (const std::optional<std::string> root = reader.ReadWord()) {
     output += "\n";
     Printer printer{output, {}};
@@ -107,21 +110,25 @@ std::string GetErrorText(int32_t code, int systemError) {
 
 }  // namespace
 
-std::optional<std::string> ScriptReader::ReadWord(size_t maxLength) {
-  if (std::exchange(atLineEnd_, false)) return std::nullopt;
-  text_.remove_prefix(std::min(text_.find_first_not_of(" \t\r\n"), text_.size()));
-  if (text_.empty()) return std::nullopt;
+LineReader::LineReader(std::string_view line, NL_StrToLower_Func* toLower) : toLower_(toLower) {
+  // In files from spreadsheets, short rows end with separators, and empty rows contain nothing else.
+  constexpr std::string_view kEmptyCells = " \t\r\",:;";
+  const size_t start = std::min(line.find_first_not_of(kEmptyCells), line.size());
+  rest_ = line.substr(start, line.find_last_not_of(kEmptyCells) + 1 - start);
+  // Cells that are copied from a spreadsheet are separated by tabs. In other lines, tabs are blanks.
+  const size_t first = rest_.find_first_of(",:;\t");
+  separators_ = first != rest_.npos && rest_[first] == '\t' ? ",:;\t" : ",:;";
+}
 
-  const size_t end = std::min(text_.find_first_of(",:\n"), text_.size());
-  std::string word(text_.substr(0, end));
-  word.resize(word.find_last_not_of(" \t\r") + 1);
+std::optional<std::string> LineReader::ReadWord(size_t maxLength) {
+  if (rest_.empty()) return std::nullopt;
+  const size_t end = std::min(rest_.find_first_of(separators_), rest_.size());
+  std::string word(rest_.substr(0, end));
+  rest_.remove_prefix(std::min(end + 1, rest_.size()));
+  word.resize(word.find_last_not_of(kBlanks) + 1);
+  word.erase(0, word.find_first_not_of(kBlanks));
   if (word.size() > maxLength) word.resize(maxLength);
   toLower_(word.data());
-  // In files from spreadsheets, short rows end with commas, and empty rows contain only commas.
-  const size_t next = text_.find_first_not_of(" \t\r,:", end);
-  atLineEnd_ = next >= text_.size() || text_[next] == '\n';
-  text_.remove_prefix(
-      std::min(atLineEnd_ ? text_.find_first_not_of(" \t\r\n,:", end) : end + 1, text_.size()));
   return word;
 }
 
@@ -144,8 +151,11 @@ std::string DecodeScript(std::string_view text, std::string* unsupportedLetter) 
 }
 
 Result RunScript(std::string_view script, const Dictionary& dictionary, std::string& output) {
-  ScriptReader reader(script, dictionary.toLower);
-  while (const std::optional<std::string> word = reader.ReadWord()) {
+  while (!script.empty()) {
+    LineReader reader(script.substr(0, script.find('\n')), dictionary.toLower);
+    script.remove_prefix(std::min(script.find('\n'), script.size() - 1) + 1);
+    const std::optional<std::string> word = reader.ReadWord();
+    if (!word) continue;
     const std::string command = word->substr(0, kMaxCommand);
     int32_t error = NL_OK;
     if (command == "add") {

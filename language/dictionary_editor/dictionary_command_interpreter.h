@@ -4,7 +4,8 @@
 //   Remove, run: ran
 //   Print: run, house
 //
-// Words can be separated by "," or ":".
+// Words can be separated by "," or ":". Lists from spreadsheets can also use ";" or tabs, and quotation marks
+// around the words.
 #pragma once
 
 #include <optional>
@@ -20,18 +21,18 @@ namespace dictionary_editor {
 // `unsupportedLetter` receives the first one.
 std::string DecodeScript(std::string_view text, std::string* unsupportedLetter);
 
-// Reads the words of a script, and converts them to lowercase.
-class ScriptReader {
+// Reads the words in a line of a script, and converts them to lowercase.
+class LineReader {
  public:
-  ScriptReader(std::string_view text, NL_StrToLower_Func* toLower) : text_(text), toLower_(toLower) {}
+  LineReader(std::string_view line, NL_StrToLower_Func* toLower);
 
-  // Returns nothing at the end of a line. The next call then continues with the next line.
+  // Returns nothing at the end of the line, and an empty word if there is nothing between two separators.
   std::optional<std::string> ReadWord(size_t maxLength = 99);
 
  private:
-  std::string_view text_;
+  std::string_view rest_;
+  std::string_view separators_;
   NL_StrToLower_Func* toLower_;
-  bool atLineEnd_ = false;
 };
 
 // Functions of a language module that the commands use.

@@ -18,7 +18,7 @@ const Dictionary kDictionary = {
     },
     .remove = [](const char* word, const char* text) -> int32_t {
       calls += "-" + std::string(word) + "/" + text + " ";
-      return NL_OK;
+      return *word ? NL_OK : NL_DICTIONARY_NO_ENTRY;
     },
     .list =
         [](const char* word, void* context, NL_AssociationProc* proc) {
@@ -53,6 +53,9 @@ TEST(Wordbook, RunsScripts) {
        "Unable to initialize user dictionary. You do not have permission to change the dictionary. Try again "
        "with sudo."},
       {"Add,a,1,b,,\r\n,,,,\r\nAdd,c,1,d,\r\nRemove,a,b,,,", "+a/b/1 +c/d/1 -a/b ", NL_OK, ""},
+      {",,,,\r\nAdd;a;1;b;;c\r\n;;;\r\n\"Remove\";\"a\";\"b\"", "+a/b/1 +a/c/1 -a/b ", NL_OK, ""},
+      {"Add\ta\t1\t\"b, c\"\t\t\nAdd,\ta\t, 1:\td", "+a/b/1 +a/c/1 +a/d/1 ", NL_OK, ""},
+      {"Remove,,b,c", "-/b ", NL_DICTIONARY_NO_ENTRY, "General dictionary error"},
       {"Add: a\nAdd\nRemove\nAdd: a, 1: b", "+a/b/1 ", NL_OK, ""},
       {"", "", NL_OK, ""},
   };
