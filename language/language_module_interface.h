@@ -221,6 +221,8 @@ typedef int32_t NL_AddAssociation_Func(const char* word, const char* text, uint3
 typedef int32_t NL_RemoveAssociation_Func(const char* word, const char* text);
 typedef void NL_GetSuggestions_Func(const char* word, void* context, NL_SuggestionProc* proc);
 typedef void NL_GetAssociations_Func(const char* word, void* context, NL_AssociationProc* proc);
+typedef void NL_PostponeSaving_Func(void);
+typedef int32_t NL_SaveAssociations_Func(void);
 
 /* ---- Exported functions ---- */
 
@@ -284,6 +286,10 @@ NL_API NL_AddAssociation_Func Dict_AddAssociation;
 NL_API NL_RemoveAssociation_Func Dict_RemoveAssociation;
 NL_API NL_GetSuggestions_Func Dict_GetSuggestions;
 NL_API NL_GetAssociations_Func Dict_GetAssociations;
+/* To change thousands of associations quickly, call Dict_PostponeSaving first, and Dict_SaveAssociations after
+   the last change. The changes are then saved at once. */
+NL_API NL_PostponeSaving_Func Dict_PostponeSaving;
+NL_API NL_SaveAssociations_Func Dict_SaveAssociations;
 
 /* Registers the module under its name in the settings. Returns 0, or 1 if the settings can't be written. */
 NL_API int32_t DllRegisterServer(void);

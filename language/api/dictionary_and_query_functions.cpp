@@ -107,6 +107,14 @@ int32_t Dict_RemoveAssociation(const char* word, const char* text) {
                    [&] { return GetDictionary().RemoveAssociation(ToString(word), ToString(text)); });
 }
 
+void Dict_PostponeSaving() {
+  GetDictionary().PostponeSaving();
+}
+
+int32_t Dict_SaveAssociations() {
+  return RunSafely(int32_t{NL_DICTIONARY_REFUSED}, [] { return GetDictionary().SaveAssociations(); });
+}
+
 void Dict_GetSuggestions(const char* word, void* context, NL_SuggestionProc* proc) {
   RunSafely(0, [&] {
     for (const std::string& suggestion : GetDictionary().Suggest(ToString(word))) {

@@ -325,6 +325,16 @@ int32_t Dictionary::AddAssociation(const std::string& word, const std::string& t
              : NL_DICTIONARY_NOT_READY;
 }
 
+void Dictionary::PostponeSaving() {
+  const std::lock_guard lock(mutex_);
+  edits_.PostponeSaving();
+}
+
+int32_t Dictionary::SaveAssociations() {
+  const std::lock_guard lock(mutex_);
+  return edits_.Save() ? NL_OK : NL_DICTIONARY_NOT_READY;
+}
+
 int32_t Dictionary::RemoveAssociation(const std::string& word, const std::string& text) {
   const std::lock_guard lock(mutex_);
   if (startCount_ == 0) return NL_DICTIONARY_NOT_READY;

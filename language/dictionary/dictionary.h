@@ -59,6 +59,9 @@ class Dictionary {
   int32_t RemoveWord(const std::string& word);
   int32_t AddAssociation(const std::string& word, const std::string& text, uint32_t type);
   int32_t RemoveAssociation(const std::string& word, const std::string& text);
+  // Between these calls, added and removed associations are kept in memory.
+  void PostponeSaving();
+  int32_t SaveAssociations();
 
  private:
   struct Stem {

@@ -82,6 +82,20 @@ TEST_F(DictionaryTest, SharesChangesWithOtherDictionaries) {
   EXPECT_EQ(ListAssociations(other, "run"), "f000:run 6000:ran runs runned 3000:jog sprint ");
 }
 
+TEST_F(DictionaryTest, SavesPostponedChangesAtOnce) {
+  Dictionary mine(folder_), other(folder_);
+  for (Dictionary* dictionary : {&mine, &other}) ASSERT_EQ(dictionary->Start(""), NL_OK);
+  mine.PostponeSaving();
+  EXPECT_EQ(mine.AddAssociation("run", "sprint", 0x3000), NL_OK);
+  EXPECT_EQ(mine.RemoveAssociation("run", "sprint"), NL_OK);
+  EXPECT_EQ(mine.AddAssociation("run", "hurry", 0x3000), NL_OK);
+  EXPECT_EQ(other.AddAssociation("run", "race", 0x3000), NL_OK);
+  EXPECT_EQ(ListAssociations(mine, "run"), "f000:run 6000:ran runs 3000:jog race hurry ");
+  EXPECT_EQ(ListAssociations(other, "run"), "f000:run 6000:ran runs 3000:jog race ");
+  EXPECT_EQ(mine.SaveAssociations(), NL_OK);
+  EXPECT_EQ(ListAssociations(other, "run"), "f000:run 6000:ran runs 3000:jog race hurry ");
+}
+
 TEST_F(DictionaryTest, KnowsUserWords) {
   Dictionary mine(folder_), other(folder_);
   ASSERT_EQ(mine.Start(GetUserWordsPath()), NL_OK);

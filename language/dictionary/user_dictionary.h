@@ -10,6 +10,7 @@
 #include <cstdint>
 #include <map>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "platform/atomic_text_file.h"
@@ -33,13 +34,23 @@ class UserDictionary {
   // can't be written.
   bool Set(const std::string& word, const AssociationEdit& edit);
 
+  // After this call, `Set` keeps the changes in memory until `Save` writes all of them at once. This is much
+  // faster if there are thousands of them.
+  void PostponeSaving() { isSavingPostponed_ = true; }
+  bool Save();
+
  private:
   using Words = std::map<std::string, std::vector<AssociationEdit>>;
+  using Change = std::pair<std::string, AssociationEdit>;  // the string is from `MakeLexiconKey`
+  static void Apply(const Change& change, Words& words);
   static Words Parse(std::string_view text);
   static std::string FormatAsText(const Words& words);
 
   platform::AtomicTextFile file_;
   Words words_;  // the keys are from `MakeLexiconKey`
+  std::vector<Change> unsaved_;
+  size_t appliedCount_ = 0;  // the number of unsaved changes that `words_` contains
+  bool isSavingPostponed_ = false;
 };
 
 }  // namespace language

@@ -108,6 +108,29 @@ std::string GetErrorText(int32_t code, int systemError) {
   }
 }
 
+Result RunCommands(std::string_view script, const Dictionary& dictionary, std::string& output) {
+  while (!script.empty()) {
+    LineReader reader(script.substr(0, script.find('\n')), dictionary.toLower);
+    script.remove_prefix(std::min(script.find('\n'), script.size() - 1) + 1);
+    const std::optional<std::string> word = reader.ReadWord();
+    if (!word) continue;
+    const std::string command = word->substr(0, kMaxCommand);
+    int32_t error = NL_OK;
+    if (command == "add") {
+      error = Add(reader, dictionary);
+    } else if (command == "remove") {
+      error = Remove(reader, dictionary);
+    } else if (command == "print") {
+      Print(reader, dictionary, output);
+    } else {
+      const common::Insert unknown[] = {*word};
+      return {1, common::FormatText(common::GetMessageText(msg::kUnknownScriptCommand), unknown)};
+    }
+    if (error) return {error, GetErrorText(error, errno)};
+  }
+  return {};
+}
+
 }  // namespace
 
 LineReader::LineReader(std::string_view line, NL_StrToLower_Func* toLower) : toLower_(toLower) {
@@ -151,26 +174,11 @@ std::string DecodeScript(std::string_view text, std::string* unsupportedLetter) 
 }
 
 Result RunScript(std::string_view script, const Dictionary& dictionary, std::string& output) {
-  while (!script.empty()) {
-    LineReader reader(script.substr(0, script.find('\n')), dictionary.toLower);
-    script.remove_prefix(std::min(script.find('\n'), script.size() - 1) + 1);
-    const std::optional<std::string> word = reader.ReadWord();
-    if (!word) continue;
-    const std::string command = word->substr(0, kMaxCommand);
-    int32_t error = NL_OK;
-    if (command == "add") {
-      error = Add(reader, dictionary);
-    } else if (command == "remove") {
-      error = Remove(reader, dictionary);
-    } else if (command == "print") {
-      Print(reader, dictionary, output);
-    } else {
-      const common::Insert unknown[] = {*word};
-      return {1, common::FormatText(common::GetMessageText(msg::kUnknownScriptCommand), unknown)};
-    }
-    if (error) return {error, GetErrorText(error, errno)};
-  }
-  return {};
+  const bool savesAtEnd = dictionary.postponeSaving && dictionary.save;
+  if (savesAtEnd) dictionary.postponeSaving();
+  const Result result = RunCommands(script, dictionary, output);
+  const int32_t error = savesAtEnd ? dictionary.save() : NL_OK;
+  return error ? Result{error, GetErrorText(error, errno)} : result;
 }
 
 }  // namespace dictionary_editor

@@ -41,6 +41,9 @@ struct Dictionary {
   NL_RemoveAssociation_Func* remove;
   NL_GetAssociations_Func* list;
   NL_StrToLower_Func* toLower;
+  // Null if the module saves each change separately
+  NL_PostponeSaving_Func* postponeSaving;
+  NL_SaveAssociations_Func* save;
 };
 
 struct Result {

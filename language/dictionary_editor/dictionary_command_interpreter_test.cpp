@@ -1,6 +1,6 @@
 #include "language/dictionary_editor/dictionary_command_interpreter.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include <cerrno>
 
@@ -68,6 +68,21 @@ TEST(Wordbook, RunsScripts) {
     EXPECT_EQ(calls, c.calls) << c.script;
     EXPECT_EQ(output, "");
   }
+}
+
+TEST(Wordbook, SavesAllChangesAtTheEnd) {
+  Dictionary dictionary = kDictionary;
+  dictionary.postponeSaving = [] { calls += "( "; };
+  dictionary.save = []() -> int32_t {
+    calls += ")";
+    errno = EACCES;
+    return NL_DICTIONARY_NOT_READY;
+  };
+  calls.clear();
+  std::string output;
+  EXPECT_THAT(RunScript("Add: a, 1: b\nRemove: a: b\nunknown", dictionary, output).errorText,
+              testing::HasSubstr("sudo"));
+  EXPECT_EQ(calls, "( +a/b/1 -a/b )");
 }
 
 TEST(Wordbook, DecodesScriptsAndReportsUnsupportedLetter) {

@@ -54,7 +54,9 @@ class Module {
     dictionary = {Find<NL_AddAssociation_Func>("NL_AddAssociation"),
                   Find<NL_RemoveAssociation_Func>("NL_RemoveAssociation"),
                   Find<NL_GetAssociations_Func>("NL_GetAssociations"),
-                  Find<NL_StrToLower_Func>("NL_StrToLower")};
+                  Find<NL_StrToLower_Func>("NL_StrToLower"),
+                  Find<NL_PostponeSaving_Func>("Dict_PostponeSaving"),
+                  Find<NL_SaveAssociations_Func>("Dict_SaveAssociations")};
     if (!init_ || !initDictionary_ || !dictionary.add || !dictionary.remove || !dictionary.list ||
         !dictionary.toLower) {
       throw Failure{1, GetText(msg::kInvalidLanguageModule)};
