@@ -114,7 +114,7 @@ TEST_F(DictionaryTest, KnowsUserWords) {
                                          // list
 }
 
-TEST_F(DictionaryTest, KnowsPossessivesOfUserWords) {
+TEST_F(DictionaryTest, KnowsPossessivesAndApostrophesOfUserWords) {
   for (const auto& [locale, possessive] : {std::pair{"ENU", "Maierhofer's"},
                                            {"ENU", "Maierhofer\x92s"},
                                            {"ENG", "Maierhofer's"},
@@ -125,6 +125,8 @@ TEST_F(DictionaryTest, KnowsPossessivesOfUserWords) {
     EXPECT_FALSE(dictionary.IsKnownWord(possessive)) << locale;
     EXPECT_EQ(dictionary.AddWord("Maierhofer"), NL_OK);
     EXPECT_TRUE(dictionary.IsKnownWord("Maierhofer") && dictionary.IsKnownWord(possessive)) << locale;
+    EXPECT_EQ(dictionary.AddWord("O\x92Maier"), NL_OK);
+    EXPECT_TRUE(dictionary.IsKnownWord("O\x92Maier") && dictionary.IsKnownWord("O'Maier")) << locale;
   }
 }
 

@@ -1,5 +1,6 @@
 #include "language/dictionary/speller.h"
 
+#include <algorithm>
 #include <hunspell/hunspell.hxx>
 
 #include "platform/code_page.h"
@@ -7,9 +8,11 @@
 namespace language {
 namespace {
 
-// Converts a word to UTF-8, without its soft hyphens. They only mark where the word can be divided.
+// Converts a word to UTF-8, without its soft hyphens. They only mark where the word can be divided. The
+// dictionaries contain only straight apostrophes, and Hunspell doesn't convert the curly ones in added words.
 std::string ToUtf8(std::string word) {
   std::erase(word, '\xAD');
+  std::ranges::replace(word, '\x92', '\'');
   return platform::ToUtf8(word);
 }
 
