@@ -188,6 +188,10 @@ TEST(ServerText, TranslatesPlainWords) {
        "[sum:[orderedprox,0:[stem:1914-1918]][stem:5\xB0"
        "C][scalar,4:[orderedprox,0:[stem:5\xB0"
        "C]]]]"},
+      {"Bo\x9E"
+       "ena",
+       "[sum:[orderedprox,0:[stem:Bo\x9E"
+       "ena]]]"},
       {"don't 1970's", "[sum:[stem:don't][stem:1970's][scalar,4:[orderedprox,0:[stem:1970's]]]]"},
       {"he/she +book(s) -a/b 1/2",
        "[domain:[and:[stem:book(s)][not:[and:[stem:a/b]]]]]"

@@ -77,8 +77,11 @@ Arrangement FindArrangement(std::string_view word) {
   Arrangement arrangement = Arrangement::kAny;
   for (size_t at = 1; at + 1 < word.size(); ++at) {
     const char before = word[at - 1], sign = word[at], after = word[at + 1];
-    if (!IsLetterOrDigit(before) || IsLetterOrDigit(sign) || !IsLetterOrDigit(after)) continue;
+    if (!IsLetterOrDigit(before) || !IsLetterOrDigit(after)) continue;
     const auto isOneOf = [sign](std::string_view signs) { return signs.find(sign) != signs.npos; };
+    // Engines don't treat the letters Z and z with caron as parts of words.
+    if (isOneOf("\x8E\x9E")) arrangement = Arrangement::kSideBySide;
+    if (IsLetterOrDigit(sign)) continue;
     const bool areDigits = IsDigit(before) && IsDigit(after),
                areLetters = !IsDigit(before) && !IsDigit(after);
     const bool isPartOfWord =
