@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "common/locale.h"
 #include "filters/text/text.enu.h"
 #include "platform/code_page.h"
 
@@ -13,12 +14,16 @@ FromASCII::FromASCII(const flt::FilterStartInfo& start)
       stripsBlankLines_(flt::FltOptGetInt(start.options, "Strip Blank Lines", 0)),
       sender_(Next()) {
   const bool isOem = flt::FltOptGetInt(start.options, "ASCII", 0);
+  // DOS programs used a different code page outside the United States.
+  constexpr uint32_t kWesternEuropeanDos = 850;
+  const uint32_t codePage =
+      common::GetSystemLocale() == common::kUsEnglish ? platform::kOem : kWesternEuropeanDos;
   for (size_t code = 0; code < characters_.size(); ++code) {
     const std::string byte(1, static_cast<char>(code));
-    const std::string meant = isOem ? platform::Transliterate(platform::Decode(byte, platform::kOem)) : byte;
+    const std::string meant = isOem ? platform::Transliterate(platform::Decode(byte, codePage)) : byte;
     characters_[code] = meant.size() == 1 ? meant[0] : '?';
   }
-  // Most European DOS programs used code page 850, in which this byte is a section sign. In code page 437, it
+  // Europeans who use their computer in American English also import such files. In code page 437, this byte
   // is only the lower half of a large integral sign.
   constexpr uint8_t kSectionSign850 = 0xF5;
   if (isOem) characters_[kSectionSign850] = kSectionSign;

@@ -59,6 +59,16 @@ TEST_F(TextTest, ConvertsUtf8UnlessOptionsSpecifyEncoding) {
   EXPECT_EQ(Read<FromASCII>(filling + "€"), "RECORD_NEW '" + filling + "\\x80'");
 }
 
+TEST_F(TextTest, ReadsDosTextWithCodePageOfCountry) {
+  const std::pair<const char*, const char*> kCases[] = {{"en_US.UTF-8", "'5 mn S+O'"},
+                                                        {"de_DE.UTF-8", "'5 m\\xB3 S\\xC3O'"}};
+  for (const auto& [locale, text] : kCases) {
+    setenv("LC_ALL", locale, 1);
+    EXPECT_EQ(Read<FromASCII>("5 m\xFC S\xC7O", "{Options:ASCII=1}"), "RECORD_NEW "s + text);
+  }
+  unsetenv("LC_ALL");
+}
+
 TEST_F(TextTest, SaysThatUtf16MustBeSavedAsUtf8) {
   const std::pair<std::string, std::string> kCases[] = {{"a\0b"s, "RECORD_NEW 'a' => -903"},
                                                         {"\xFF\xFE\x16\x04\n\0"s, " => -903"},
