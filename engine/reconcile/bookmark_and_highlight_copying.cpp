@@ -81,10 +81,13 @@ bool EndsLine(uint32_t token) {
 }
 
 // Reports whether a sequence of letters and digits can be part of an item number, such as "12", "b" or "iv".
+// Longer numbers are usually years or amounts.
 bool IsCounter(std::string_view word) {
   constexpr std::string_view kDigits = "0123456789", kRoman = "ivxl", kCapitalRoman = "IVXL";
-  return word.find_first_not_of(word[0]) == word.npos || word.find_first_not_of(kDigits) == word.npos ||
-         word.find_first_not_of(kRoman) == word.npos || word.find_first_not_of(kCapitalRoman) == word.npos;
+  constexpr size_t kMaxDigits = 3;
+  if (word.find_first_not_of(kDigits) == word.npos) return word.size() <= kMaxDigits;
+  return word.find_first_not_of(word[0]) == word.npos || word.find_first_not_of(kRoman) == word.npos ||
+         word.find_first_not_of(kCapitalRoman) == word.npos;
 }
 
 // Replaces the counters in an item number, so that "Step 9:" and "Step 10:" become equal.
