@@ -81,10 +81,13 @@ bool EndsLine(uint32_t token) {
 }
 
 // Reports whether a sequence of letters and digits can be part of an item number, such as "12", "b" or "iv".
+// Longer numbers are usually years or amounts.
 bool IsCounter(std::string_view word) {
   constexpr std::string_view kDigits = "0123456789", kRoman = "ivxl", kCapitalRoman = "IVXL";
-  return word.find_first_not_of(word[0]) == word.npos || word.find_first_not_of(kDigits) == word.npos ||
-         word.find_first_not_of(kRoman) == word.npos || word.find_first_not_of(kCapitalRoman) == word.npos;
+  constexpr size_t kMaxDigits = 3;
+  if (word.find_first_not_of(kDigits) == word.npos) return word.size() <= kMaxDigits;
+  return word.find_first_not_of(word[0]) == word.npos || word.find_first_not_of(kRoman) == word.npos ||
+         word.find_first_not_of(kCapitalRoman) == word.npos;
 }
 
 // Replaces the counters in an item number, so that "Step 9:" and "Step 10:" become equal.
@@ -222,8 +225,10 @@ std::vector<Thing> Subtract(std::vector<Thing> things, const std::vector<Thing>&
 }
 
 // Converts positions in one text to positions in another. Lines at the beginning and at the end that have the
-// same words in both texts are the same lines, even if they have different item numbers. In the lines between
-// them, everything between the common beginning and the common end of both texts counts as changed.
+// same words in both texts are the same lines, even if they have different item numbers. The lines between
+// them count as changed. A position in a changed line is moved to the nearest changed line with the same
+// words. If there is none, everything between the common beginning and the common end of both texts counts as
+// replaced.
 class PositionMap {
  public:
   enum class Part { kBeginning, kChanged, kEnd };
@@ -248,11 +253,9 @@ class PositionMap {
   }
   size_t operator()(const Mark& mark) const {
     const size_t character = GetCharacter(mark), index = FindLine(character);
-    const Part part = GetPart(mark);
-    if (part == Part::kChanged) return MapChanged(mark.position);
-    const Line& from = source_.lines[index];
-    const Line& to =
-        target_.lines[part == Part::kEnd ? index + target_.lines.size() - source_.lines.size() : index];
+    const std::optional<size_t> sameLine = FindSameLine(index);
+    if (!sameLine) return MapChanged(mark.position);
+    const Line &from = source_.lines[index], &to = target_.lines[*sameLine];
     const size_t moved = character < from.wordsBegin
                              ? std::min(to.begin + character - from.begin, to.wordsBegin)
                              : to.wordsBegin + character - from.wordsBegin;
@@ -269,6 +272,20 @@ class PositionMap {
   size_t FindLine(size_t character) const {
     const auto next = std::ranges::upper_bound(source_.lines, character, {}, &Line::begin);
     return static_cast<size_t>(next - source_.lines.begin()) - 1;
+  }
+  // Returns the line in the target that corresponds to a line in the source.
+  std::optional<size_t> FindSameLine(size_t index) const {
+    const size_t end = target_.lines.size() - sameLinesAtEnd_;
+    if (index < sameLines_) return index;
+    if (index + sameLinesAtEnd_ >= source_.lines.size())
+      return end + index + sameLinesAtEnd_ - source_.lines.size();
+    std::optional<size_t> nearest;
+    const auto distance = [index](size_t line) { return line > index ? line - index : index - line; };
+    for (size_t line = sameLines_; line < end; ++line)
+      if (target_.lines[line].words == source_.lines[index].words && !target_.lines[line].words.empty() &&
+          (!nearest || distance(line) < distance(*nearest)))
+        nearest = line;
+    return nearest;
   }
   size_t MapChanged(size_t position) const {
     const std::string &from = source_.characters, &to = target_.characters;

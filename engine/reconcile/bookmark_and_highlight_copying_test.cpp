@@ -107,6 +107,8 @@ TEST(MasterMarks, CopiesReaderMarksToNewText) {
       {"i.>a/ii.>b/iii.>c", "^i.>*a/*ii.>b/^iii.>*c*", "i.>a/ii.>new/iii.>b/iv.>c",
        "^i.>*a/*ii.>new/iii.>b/^iv.>*c*"},
       {"a/b", "a/*b*", "a/b/new", "a/*b*/new"},
+      {"a/b/c/d", "a/b/1c2/d", "new/a/b/c/new", "new/a/b/1c2/new"},
+      {"0000>text", "0000>*text*", "00000>text", ""},  // a year or an amount
       {"a/b", "*a/b*", "a/new/b", ""},
   };
   for (const auto& [old, own, now, expected] : cases) {

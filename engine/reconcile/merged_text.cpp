@@ -155,6 +155,17 @@ std::optional<std::vector<uint8_t>> MergedText::GetReaderText(const VersionHashe
   return own.FinishText();
 }
 
+bool MergedText::HasOriginalWords() const {
+  std::string own, original;
+  Paragraphs paragraphs;
+  ForEachToken(text_, [&](uint32_t token, uintptr_t a, uintptr_t b) {
+    const Part part = paragraphs_[paragraphs.Advance(token)];
+    if (token != TXR_TEXT || part == Part::kNew) return;
+    (part == Part::kOwn ? own : original).append(reinterpret_cast<const char*>(a), b);
+  });
+  return own == original;
+}
+
 void StoreVersionHashes(CInfobase& infobase, const STAVID& record, const VersionHashes& hashes) {
   common::ByteWriter out;
   for (const uint64_t hash : hashes) out.WriteU64(hash);

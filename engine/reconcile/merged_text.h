@@ -26,6 +26,9 @@ class MergedText {
   // Returns the text without the versions whose hashes are in `unchangedHashes`. Returns nothing if only the
   // version from the master's new edition is left, because the reader then has no text of their own.
   std::optional<std::vector<uint8_t>> GetReaderText(const VersionHashes& unchangedHashes) const;
+  // Reports whether the reader's version has the same words as the master's original version. If so, the
+  // reader has only marked the text or changed its format.
+  bool HasOriginalWords() const;
 
  private:
   enum class Part { kOwn, kOriginal, kNew };

@@ -42,18 +42,13 @@ void MoveMark(CInfobase& infobase, const CTumbler& record, LocalSet from, LocalS
 // then not set. It is also the case if both texts are equal, except for the reader's marks. For example, the
 // master may contain a chapter again that was missing from the previous edition.
 std::optional<std::vector<uint8_t>> FindTextWithoutMerging(
-    CInfobase& infobase, const std::optional<std::vector<uint8_t>>& readerText,
+    CInfobase& infobase, const MergedText& current, const std::optional<std::vector<uint8_t>>& readerText,
     const CBRecord& masterRecord) {
   std::vector<uint8_t> masterText = LoadText(infobase, masterRecord);
   if (!readerText) return masterText;
-  // If the previous edition didn't contain this record, the items above it may be new. Otherwise, the reader
-  // has changed the text, perhaps only a number.
-  const auto original = storage::Retrieve(infobase.GetWorkingTransaction(),
-                                          storage::CBOldRecord::KeyForRecord(masterRecord.id));
-  const bool wasMissing = original && LoadText(infobase, *original->source, VSTREAM_PARTITION::kOldText,
-                                               original->text, original->compression)
-                                          .empty();
-  return AddReaderMarks(*readerText, masterText, wasMissing);
+  // If the reader hasn't changed the words, other item numbers come from new items in the master. Otherwise,
+  // the reader may have changed only a number.
+  return AddReaderMarks(*readerText, masterText, current.HasOriginalWords());
 }
 
 void MergeText(CInfobase& infobase, TextMerger& run, CBRecord record) {
@@ -67,10 +62,10 @@ void MergeText(CInfobase& infobase, TextMerger& run, CBRecord record) {
     masterRecord.reset();  // the master is itself a shadow, and has its own record at this position
 
   // The reader's text, without the versions that the last merge has added.
-  auto readerText = MergedText(infobase, LoadText(infobase, record))
-                        .GetReaderText(GetStoredVersionHashes(infobase, record.id));
+  const MergedText current(infobase, LoadText(infobase, record));
+  auto readerText = current.GetReaderText(GetStoredVersionHashes(infobase, record.id));
   if (masterRecord) {
-    if (const auto text = FindTextWithoutMerging(infobase, readerText, *masterRecord)) {
+    if (const auto text = FindTextWithoutMerging(infobase, current, readerText, *masterRecord)) {
       StoreMasterText(infobase, record.id, &*masterRecord);
       StoreRecord(infobase, record, record.level, *text);
       return;

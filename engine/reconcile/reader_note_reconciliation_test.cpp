@@ -371,22 +371,30 @@ TEST_F(ReconcileTest, MarkedTextIsNotMergedIfOnlyFormatsAreNew) {
 
 // A number before a tab isn't always an item number. It can also be an amount or a year.
 TEST_F(ReconcileTest, KeepsNumberThatBothHaveChanged) {
-  const auto write = [](const std::string& number) {
+  const auto write = [](const std::string& number, bool isHighlighted = false) {
+    const STAVID highlighter{99};
     RecordTextRewriter copy;
     copy.WriteWithFormats(TXR_TEXT, reinterpret_cast<uintptr_t>(number.data()), number.size());
     copy.WriteWithFormats(TXR_TAB, 1);
+    copy.SetFormatFromToken(TXR_HIGHLIGHTER, isHighlighted, reinterpret_cast<uintptr_t>(&highlighter));
     copy.WriteWithFormats(TXR_TEXT, reinterpret_cast<uintptr_t>("euros"), 5);
     const std::vector<uint8_t> text = copy.FinishText();
     return std::string(text.begin(), text.end());
   };
-  const STAVID record = Write(master, {}, write("100"));
+  const STAVID changed = Write(master, {}, write("100")), returned = Write(master, changed, write("100"));
   PublishEdition();
-  Rewrite(shadow, record, write("120"));
-  Rewrite(master, record, write("110"));
+  Rewrite(shadow, changed, write("120"));
+  Rewrite(shadow, returned, write("120", true));
+  Rewrite(master, changed, write("110"));
+  Destroy(master, returned);
+  PublishEdition();
+  Reconcile();
+  WriteWithId(returned, master, changed, write("110"));
   PublishEdition();
   Reconcile();
   ASSERT_EQ(result, 0) << error;
-  EXPECT_THAT(GetWords(*shadow->infobase, GetRecord(*shadow->infobase, record)), Contains(HasSubstr("120")));
+  for (const STAVID& id : {changed, returned})
+    EXPECT_THAT(GetWords(*shadow->infobase, GetRecord(*shadow->infobase, id)), Contains(HasSubstr("120")));
 }
 
 // The publisher leaves out a chapter by mistake. The next edition contains it again.

@@ -56,6 +56,15 @@ std::set<std::string> ListNamesInText(tagTAV* infobase, const PositionKind& kind
   return found;
 }
 
+std::optional<tagTAVCHARA> ReadHighlighter(tagTAV* infobase, const std::string& name) {
+  tagTAVID id;
+  auto format = flt::NewRecord<tagTAVCHARA>();
+  if (Tav_GetHighlighterIDA(infobase, name.c_str(), &id) != TAV_OK ||
+      Tav_ReadHighlighterA(infobase, &id, &format) != TAV_OK)
+    return {};
+  return format;
+}
+
 std::string AppendNumber(std::string_view name, size_t number) {
   constexpr size_t kSuffixLength = 16;
   return std::string(name.substr(0, TAV_NAME_SIZE - kSuffixLength)) + " (" + std::to_string(number) + ")";
@@ -122,6 +131,11 @@ int32_t DocumentMerger::WriteCode(const flt::Code& code) {
       return WriteJump(code);
     case TF_BOOKMARK:
       return AddBookmark(code);
+    case TF_DEFINE_PEN:
+      return DefineHighlighter(code);
+    case TF_PEN:
+    case TF_END_PEN:
+      return ApplyHighlighter(code);
     case TF_WWW_URL_LINK:
       return WriteAddressLink(code);
     case TF_PROGRAM_LINK:
@@ -372,6 +386,40 @@ bool DocumentMerger::IsBookmarkInEarlierText(const std::string& name) {
     hasExistingBookmarks_ = true;
   }
   return bookmarks_.contains(name);
+}
+
+// Remembers a highlighter that looks different from the existing one with this name. It is added under
+// another name when it is used for the first time, because an infobase defines many highlighters that its
+// text doesn't use. If a flat file or style sheet has defined the existing highlighter, it determines the
+// format, because its author has chosen the order of the sources.
+int32_t DocumentMerger::DefineHighlighter(const flt::Code& code) {
+  const auto* const definition = code.NumberAs<tagFLTCHARDEF>();
+  tagTAV* const target = source_.infobase ? GetTargetInfobase() : nullptr;
+  if (!target || !code.data || !definition || !definition->charFormat) return next_(code);
+  const std::string name(code.Name()), key = ToLower(name);
+  const auto existing = ReadHighlighter(target, name);
+  if (!existing)
+    highlighters_.insert(key);
+  else if ((hasText_ || highlighters_.contains(key)) &&
+           !flt::FltIsEqualCharAttr(&*existing, definition->charFormat))
+    source_.otherHighlighters[key] = {.format = *definition->charFormat};
+  return next_(code);
+}
+
+int32_t DocumentMerger::ApplyHighlighter(const flt::Code& code) {
+  const auto found = source_.otherHighlighters.find(ToLower(code.Name()));
+  if (found == source_.otherHighlighters.end()) return next_(code);
+  auto& [format, newName] = found->second;
+  tagTAV* const target = GetTargetInfobase();
+  for (size_t number = 2; newName.empty(); ++number) {
+    const std::string name = AppendNumber(code.Name(), number);
+    const auto existing = ReadHighlighter(target, name);
+    if (existing && !flt::FltIsEqualCharAttr(&*existing, &format)) continue;
+    const tagFLTCHARDEF definition{.charFormat = &format};
+    const bool isDefined = existing || next_(TF_DEFINE_PEN, name.c_str(), &definition) == 0;
+    newName = isDefined ? name : code.Name();
+  }
+  return next_(code.code, newName.c_str());
 }
 
 int32_t DocumentMerger::DefineObject(const flt::Code& code) {

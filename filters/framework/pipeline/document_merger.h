@@ -15,7 +15,8 @@
 // part of the result. Several documents or infobases may have link destinations with the same names, for
 // example if they are based on the same template. Links within a document still lead to the destinations in
 // this document. Bookmarks with the same name are kept apart, too, because a bookmark can lead to only one
-// position.
+// position. So are highlighters from several infobases if they look different, for example because they
+// belong to different readers. Otherwise, the marks of all readers would get the colors of the first one.
 #pragma once
 
 #include <map>
@@ -70,6 +71,10 @@ class DocumentMerger {
     // Whether the level was created for this source, with another name than in the source
     bool isNew = false;
   };
+  struct OtherHighlighter {
+    tagTAVCHARA format;
+    std::string newName;  // name in the output; empty until the source uses the highlighter
+  };
   struct Source {
     // Authors of flat files can link to destinations in other sources.
     bool KeepsDestinationsApart() const { return documentNumber != 0 || infobase; }
@@ -91,6 +96,9 @@ class DocumentMerger {
     // The names of this source's bookmarks. The keys are the names in the source in lowercase, and the values
     // are the names in the output.
     std::map<std::string, std::string> bookmarks;
+    // The highlighters of `infobase` that look different from those with the same names in earlier text. The
+    // keys are the names in the source in lowercase.
+    std::map<std::string, OtherHighlighter> otherHighlighters;
   };
 
   static int32_t Write(void* context, TFCODE code, const void* data, uintptr_t number);
@@ -108,6 +116,8 @@ class DocumentMerger {
   int32_t AddDestination(const flt::Code& code);
   int32_t WriteJump(const flt::Code& code);
   int32_t AddBookmark(const flt::Code& code);
+  int32_t DefineHighlighter(const flt::Code& code);
+  int32_t ApplyHighlighter(const flt::Code& code);
   int32_t WriteAddressLink(const flt::Code& code);
   int32_t WriteProgramLink(const flt::Code& code);
   int32_t WriteRedirectedJump(const std::string& destination, const char* style);
@@ -146,6 +156,7 @@ class DocumentMerger {
   // in the text that existed before the import.
   std::set<std::string> bookmarks_;
   bool hasExistingBookmarks_ = false;
+  std::set<std::string> highlighters_;         // those that the source infobases have defined, in lowercase
   std::optional<SourceLinkRedirector> links_;  // not set if a single document is added to an infobase
   bool isInHeader_ = false;  // whether the next text belongs to a page header or to the document information
   Source source_;

@@ -318,6 +318,35 @@ TEST_F(Files, ImportedBookmarksAreKeptApartFromTheOwnOnes) {
               testing::EndsWith("<RD><BK:\"Mark (2)\"><BK:Deleted>other\r\n<RD><BK:Mark>own"));
 }
 
+// Readers may have chosen the same name for highlighters with different meanings.
+TEST_F(Files, ImportedHighlightsKeepTheirColor) {
+  const auto makeBook = [](const std::string& name, const char* color) {
+    document::SampleInfobase book(name + ".tav");
+    for (const char* highlighter : {"Mark", "Unused"}) book.AddHighlighter(highlighter, color);
+    book.SetRecords({"{highlighter Mark}" + name + "{/highlighter Mark}"});
+    Tav_CommitA(book.infobase, nullptr, nullptr);
+  };
+  for (const auto& [name, color] : {std::pair("own", "back=1"),
+                                    {"same", "back=1"},
+                                    {"two", "back=2"},
+                                    {"three", "back=3"},
+                                    {"too", "back=2"}})
+    makeBook(name, color);
+  TavView_Open("own.tav");
+  for (const char* name : {"too.tav", "three.tav", "two.tav", "same.tav"}) Run(kImport, "Infobase", name);
+  Run(kExport, kFlat, "all.tmf");
+  const auto read = [](const char* name) {
+    std::ifstream file(name);
+    return std::string{std::istreambuf_iterator(file), {}};
+  };
+  EXPECT_THAT(read("all.tmf"),
+              testing::EndsWith("<RD><PN:\"Mark (2)\">too</PN>\r\n<RD><PN:\"Mark (3)\">three</PN>\r\n"
+                                "<RD><PN:\"Mark (2)\">two</PN>\r\n<RD><PN:Mark>same</PN>\r\n"
+                                "<RD><PN:Mark>own</PN>"));
+  EXPECT_THAT(read("all.DEF"), testing::EndsWith("<PD:Mark; BC:1,0,0>\r\n<PD:\"Mark (2)\"; BC:2,0,0>\r\n"
+                                                 "<PD:\"Mark (3)\"; BC:3,0,0>\r\n<PD:Unused; BC:1,0,0>\r\n"));
+}
+
 TEST_F(Files, ImportIntoExistingTextKeepsItsInformationAndLinks) {
   const auto makeBook = [](const std::string& name, const std::string& title) {
     document::SampleInfobase book(name + ".tav");
