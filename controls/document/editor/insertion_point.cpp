@@ -132,8 +132,15 @@ void InsertionPoint::KeepRecords(Replacement& replacement) {
     if (HasTextAfter()) last.id = {};
     (isBelow ? last : first).id = record.id;
   } else {
-    if (HasTextBefore() || IsNone(first.id)) first.id = before.id;
-    last.id = after.id;
+    // If the page hides records, deleted ones may have been far away from the new text. If the new text got
+    // their IDs, Undo would restore them here instead of at their old positions.
+    const tagTAVID& current = editor_.Records().Text(caret_.record).id;
+    const bool keepsAllIds = editor_.GetRecordWriter().ShowsAllRecords();
+    const auto getId = [&](const Record& old) {
+      return keepsAllIds || old.id == current ? old.id : tagTAVID{};
+    };
+    if (HasTextBefore() || IsNone(first.id)) first.id = getId(before);
+    last.id = getId(after);
     first.isTagged = HasTextBefore() && before.isTagged;
     last.isTagged = HasTextAfter() && after.isTagged;
   }

@@ -713,6 +713,18 @@ TEST_F(WritingBackTest, UndoingSeveralDeletionsOfHitsRestoresTheirOrder) {
   EXPECT_EQ(DescribeStoredRecords(), before);
 }
 
+TEST_F(WritingBackTest, UndoRestoresHitsWhereTheyWereBeforeNewRecordsReplacedThem) {
+  ShowRecords({"red 1", "2", "red 3", "4", "red 5", "6"});
+  const Texts before = DescribeStoredRecords();
+  Sample().RunQuery("red");
+  ASSERT_DONE(Document_SetViewRecords(window_, DOCUMENT_VIEW_HITS));
+  Document_SetSelection(window_, 2, 2, 0, 2);
+  ASSERT_DONE(Document_InsertA(window_, "new\ftext", 0));
+  EXPECT_THAT(GetStoredTexts(), ElementsAre("2|", "4|", "renew|", "textd 5|", "6|"));
+  ASSERT_DONE(Document_UndoCommand(window_));
+  EXPECT_EQ(DescribeStoredRecords(), before);
+}
+
 TEST_F(WritingBackTest, RecordStaysInItsPlaceIfHitsBelowItAreDeleted) {
   ShowRecords({"red 1", "2", "red 3", "4", "red 5", "6"});
   const Texts before = DescribeStoredRecords();
