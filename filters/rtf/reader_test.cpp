@@ -329,6 +329,8 @@ TEST_F(ReaderTest, Tables) {
             cell +
             "'e' END_PARA 'f' END_TABLE({columns=[2108 2000] alignment=2 gap=108 leftIndent=0}) "
             "'y'"},
+       {R"(\trowd\cellx9\intbl a\cell\row\pard\par b\par)",
+        begin + cell + "'a' END_TABLE({columns=[9]}) ' ' RECORD_NEW 'b'"},
        {R"(\trowd\cellx2000\cellx4000 a\cell b\cell\row c\cell d\cell\trowd\cellx1000\cellx3980\row\outlinelevel0 h\par)",
         begin + "BEGIN_CELL({}, 0x1000000) 'a' " + cell + "'b' BEGIN_ROW " + cell +
             "'c' BEGIN_CELL({}, 0x1000000) 'd' END_TABLE({columns=[1000 1000 2000]}) RECORD_NEW "

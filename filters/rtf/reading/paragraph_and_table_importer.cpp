@@ -228,6 +228,9 @@ void RecordSender::SendRecordBlock(const Block& block) {
 }
 
 void RecordSender::BeginRecord() {
+  // An empty paragraph between a table and the end of its record isn't displayed. So a blank line needs a
+  // character. Before a page break, no blank line is necessary.
+  if (std::exchange(isBlankLineAfterTable_, false) && !hasPageBreak_) out_.SendText(" ");
   out_.Send(TF_RECORD_NEW);
   hasPageBreak_ = false;
   levelStyle_ = nullptr;
@@ -244,6 +247,7 @@ RecordSender::Last RecordSender::BeginParagraph(const Paragraph& paragraph, bool
   const bool joinsPreviousRecord =
       avoidsEmptyRecords_ && !paragraph.hasContent && (last_ == Last::kText || last_ == Last::kTable);
   if (!startsPage && (joinsPreviousRecord || (last_ == Last::kTable && !isHeading))) {
+    isBlankLineAfterTable_ = followsTable_ && !paragraph.hasContent;
     if (!followsTable_) out_.Send(TF_END_PARA);
     return Last::kText;
   }

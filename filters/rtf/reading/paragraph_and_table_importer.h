@@ -79,8 +79,9 @@ class RecordSender : ParagraphAndTableImporter {
   OutlineLevelConverter& levels_;
   const bool avoidsEmptyRecords_;
   Last last_ = Last::kNothing;
-  bool hasPageBreak_ = false;   // whether the current record has a page break
-  uint64_t lastPageBreak_ = 0;  // the last `ParagraphState::pageBreak` that has been processed
+  bool hasPageBreak_ = false;           // whether the current record has a page break
+  bool isBlankLineAfterTable_ = false;  // whether the last paragraph is empty and follows a table
+  uint64_t lastPageBreak_ = 0;          // the last `ParagraphState::pageBreak` that has been processed
 };
 
 // Returns the text without formats, on a single line.
