@@ -28,6 +28,7 @@ struct LastCopy {
   size_t plainHash = 0;                   // of the plain text
   std::weak_ptr<tagTAV* const> infobase;  // see `InfobaseConnection::GetTrackedInfobase`
   std::shared_ptr<CutText> cutText;       // null if the text was copied
+  std::shared_ptr<const Cut> origin;      // where the text was cut
   // The undo step of the cut, and the caret's record right after the cut. Only set if the window hides
   // records. In that case, a save removes the step from the list of undo steps.
   std::optional<UndoSteps::Step> cut;
@@ -136,7 +137,8 @@ void DocumentWindow::CutToClipboard() {
       copy.searchCount = editor.Records().ExternalChangeCount(LoadedRecords::kSearch);
     });
     lastCut_ = {GetLastCopy().hash, editor_.EditCount()};
-    RememberCut(*this, GetLastCopy().cutText, Clip_GetData(PrivateFormat()).value_or(""));
+    GetLastCopy().origin =
+        DescribeCut(*this, GetLastCopy().cutText, Clip_GetData(PrivateFormat()).value_or(""));
     std::move(whole).SaveAsLastCut(editor_);
   });
 }
@@ -197,7 +199,7 @@ void DocumentWindow::PasteFromClipboard(uint32_t clipboardFormat, bool embed) {
     }
     if (isMoved) editor.GetUndoSteps().SetCutText(copy.cutText);
   });
-  if (isMoved) RememberPasteOfCutText(*this, copy.cutText);
+  if (isMoved) RememberPasteOfCutText(*this, copy.origin);
 }
 
 }  // namespace document

@@ -3,7 +3,6 @@
 #include "controls/document/clipboard/copying_and_pasting.h"
 
 namespace document {
-namespace {
 
 struct Cut {
   std::shared_ptr<CutText> cutText;
@@ -14,15 +13,12 @@ struct Cut {
   uint32_t offset = 0;
 };
 
+namespace {
+
 struct Move {
   std::shared_ptr<const Cut> cut;
   ZWND target;
 };
-
-std::shared_ptr<const Cut>& GetLastCut() {
-  static auto* const last = new std::shared_ptr<const Cut>;
-  return *last;
-}
 
 std::vector<Move>& GetMoves() {
   static auto* const moves = new std::vector<Move>;
@@ -50,19 +46,18 @@ void InsertWhereItWasCut(DocumentWindow& window, const Cut& cut) {
 
 }  // namespace
 
-void RememberCut(DocumentWindow& window, const std::shared_ptr<CutText>& cutText, std::string formattedText) {
+std::shared_ptr<const Cut> DescribeCut(DocumentWindow& window, const std::shared_ptr<CutText>& cutText,
+                                       std::string formattedText) {
   const Position caret = window.GetView().GetSelection().caret;
-  GetLastCut() = std::make_shared<Cut>(Cut{cutText, std::move(formattedText), window.Window(),
-                                           window.GetInfobaseConnection().GetTrackedInfobase(),
-                                           window.GetView().Records().Text(caret.record).id, caret.offset});
+  return std::make_shared<Cut>(Cut{cutText, std::move(formattedText), window.Window(),
+                                   window.GetInfobaseConnection().GetTrackedInfobase(),
+                                   window.GetView().Records().Text(caret.record).id, caret.offset});
 }
 
-void RememberPasteOfCutText(DocumentWindow& window, const std::shared_ptr<CutText>& cutText) {
+void RememberPasteOfCutText(DocumentWindow& window, const std::shared_ptr<const Cut>& cut) {
   // In all other windows, the paste can't be undone alone.
   const bool canUndoPaste = window.GetEditor().GetUndoSteps().MaxCommandCount() == UndoSteps::kKeepAllSteps;
-  const std::shared_ptr<const Cut>& cut = GetLastCut();
-  if (canUndoPaste && cut && cut->cutText == cutText && cut->window != window.Window())
-    GetMoves().push_back({cut, window.Window()});
+  if (canUndoPaste && cut && cut->window != window.Window()) GetMoves().push_back({cut, window.Window()});
 }
 
 void ReturnMovedTexts(ZWND closedWindow) {

@@ -6,11 +6,14 @@
 
 namespace document {
 
-// Call this after a cut, while the caret is still where the text was. `formattedText` is what was copied to
-// the clipboard.
-void RememberCut(DocumentWindow& window, const std::shared_ptr<CutText>& cutText, std::string formattedText);
-// Call this after this text was pasted into a window, and before anything else is cut.
-void RememberPasteOfCutText(DocumentWindow& window, const std::shared_ptr<CutText>& cutText);
+struct Cut;
+
+// Describes where and what the user has cut. Call this after the cut, while the caret is still where the text
+// was. `formattedText` is what was copied to the clipboard.
+std::shared_ptr<const Cut> DescribeCut(DocumentWindow& window, const std::shared_ptr<CutText>& cutText,
+                                       std::string formattedText);
+// Call this after the text of this cut was pasted into a window.
+void RememberPasteOfCutText(DocumentWindow& window, const std::shared_ptr<const Cut>& cut);
 // Call this when a window has been closed. If text that was cut in another window was pasted into this one,
 // but the paste was undone, inserts the text where it was cut.
 void ReturnMovedTexts(ZWND closedWindow);
