@@ -253,7 +253,7 @@ void PastePlainText(Editor& editor, std::string_view utf8) {
   }
   if (newFormat) SetCharFormat(editor, *newFormat);
   InsertText(editor, encoded.text, UndoKind::kPaste);
-  if (!encoded.isComplete) controls::Fail(ZRCTRL_FAILED, msg::kCharactersLeftOut);
+  if (encoded.missingCount > 0) controls::Fail(ZRCTRL_FAILED, msg::kCharactersLeftOut);
   if (!encoded.hasAccents) controls::Fail(ZRCTRL_FAILED, msg::kAccentsLeftOut);
 }
 

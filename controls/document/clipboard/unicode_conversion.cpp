@@ -143,7 +143,7 @@ EncodedText EncodeUtf8(std::string_view utf8, const desk::FontCharacterSet& char
     } else if (byte) {
       encoded.text += *byte;
     } else if (code > kDelete) {
-      encoded.isComplete &= AppendNearestForm(code, characterSet, encoded.text);
+      encoded.missingCount += !AppendNearestForm(code, characterSet, encoded.text);
       encoded.hasAccents &= !HasRareAccent(code);
     }
     before = code;
@@ -160,16 +160,16 @@ TextWithFont EncodeForCaret(DocumentViewModel& view, std::string_view utf8) {
   TextWithFont best{EncodeUtf8(utf8, current), std::nullopt};
   if (current.isSymbol) return best;
 
-  const auto rate = [](const EncodedText& encoded) {
-    return std::pair(encoded.isComplete, encoded.hasAccents);
+  const auto rateLoss = [](const EncodedText& encoded) {
+    return std::pair(encoded.missingCount, !encoded.hasAccents);
   };
   std::set<uint8_t> tried = {look.format.charSet, desk::kSymbolSet};
   const auto tryCharacterSet = [&](uint8_t number) {
-    if (rate(best.encoded) == std::pair(true, true) || !tried.insert(number).second) return;
+    if (rateLoss(best.encoded) == std::pair(size_t{0}, false) || !tried.insert(number).second) return;
     desk::FontSpec spec = look.font.GetSpec();
     spec.characterSet = number;
     EncodedText encoded = EncodeUtf8(utf8, desk::Font_CharacterSet(spec));
-    if (rate(encoded) <= rate(best.encoded)) return;
+    if (rateLoss(encoded) >= rateLoss(best.encoded)) return;
     best = {std::move(encoded), look.format};
     best.newFormat->mask = TAVCHAR_FONT;
     best.newFormat->charSet = number;

@@ -15,8 +15,8 @@ std::optional<char> EncodeCharacter(char32_t code, const desk::FontCharacterSet&
 
 struct EncodedText {
   std::string text;
-  bool isComplete = true;  // no character was left out
-  bool hasAccents = true;  // no letter lost its accent
+  size_t missingCount = 0;  // number of characters that were left out
+  bool hasAccents = true;   // no letter lost its accent
 };
 // Replaces each line ending (CR, LF or both) with kLineBreak. A character that is missing in the set is
 // replaced with the most similar one, or left out if there is none.

@@ -110,9 +110,14 @@ TEST_F(ClipboardTest, SwitchesCharacterSetForTypedAndPastedText) {
   EXPECT_THAT(ZrCtrl_GetErrorA(), HasMessage(msg::kAccentsLeftOut, "zrcenu4"));
   Offer(CF_TEXT, "\u03C2");
   ASSERT_DONE(Document_Paste(window_, 0, 1));
+  Offer(CF_TEXT, "fünf Öle \u03C0");
+  EXPECT_EQ(Document_Paste(window_, 0, 1), ZRCTRL_FAILED);
+  EXPECT_THAT(ZrCtrl_GetErrorA(), HasMessage(msg::kCharactersLeftOut, "zrcenu4"));
   SelectAll();
   ASSERT_DONE(Document_Copy(window_));
-  EXPECT_EQ(Clip_GetData(CF_TEXT), "\u03B1\u00FC\u03B3größer als Lódz\u03C2");
+  EXPECT_EQ(Clip_GetData(CF_TEXT),
+            "\u03B1\u00FC\u03B3größer als Lódz\u03C2"
+            "fünf Öle ");
   UndoAll();
   EXPECT_EQ(GetStoredTexts()[0], "\xE1\xE2|");
 }

@@ -114,7 +114,7 @@ bool DocumentWindow::OnCharacter(uint32_t character, uint32_t count) {
     std::string utf8;
     platform::AppendUtf8(character, &utf8);
     TextWithFont text = EncodeForCaret(view_, utf8);
-    if (text.encoded.isComplete) typed = std::move(text.encoded.text);
+    if (text.encoded.missingCount == 0) typed = std::move(text.encoded.text);
     newFormat = text.newFormat;
   }
   if (typed.empty()) return Desk_Beep(), true;
