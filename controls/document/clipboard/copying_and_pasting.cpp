@@ -246,15 +246,14 @@ void PasteFormattedText(Editor& editor, std::string_view data, bool isFromOpenIn
 void PastePlainText(Editor& editor, std::string_view utf8) {
   // Delete the selection first, because the character set depends on the position where the text is inserted.
   DeleteSelection(editor, DeletionKind::kReplace);
-  const FontForText font = ChooseFontForText(editor.GetView(), utf8);
-  const EncodedText encoded = EncodeUtf8(utf8, *font.characterSet);
+  const auto [encoded, newFormat] = EncodeForCaret(editor.GetView(), utf8);
   if (encoded.text.empty()) {
     const uint32_t reason = utf8.empty() ? msg::kEmptyClipboard : msg::kCharactersLeftOut;
     throw CommandAborted(ZRCTRL_FAILED, controls::Ctl_Text(reason));
   }
-  if (font.newFormat) SetCharFormat(editor, *font.newFormat);
+  if (newFormat) SetCharFormat(editor, *newFormat);
   InsertText(editor, encoded.text, UndoKind::kPaste);
-  if (!encoded.isComplete) controls::Fail(ZRCTRL_FAILED, msg::kCharactersLeftOut);
+  if (encoded.missingCount > 0) controls::Fail(ZRCTRL_FAILED, msg::kCharactersLeftOut);
   if (!encoded.hasAccents) controls::Fail(ZRCTRL_FAILED, msg::kAccentsLeftOut);
 }
 

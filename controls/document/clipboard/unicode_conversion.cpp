@@ -143,7 +143,7 @@ EncodedText EncodeUtf8(std::string_view utf8, const desk::FontCharacterSet& char
     } else if (byte) {
       encoded.text += *byte;
     } else if (code > kDelete) {
-      encoded.isComplete &= AppendNearestForm(code, characterSet, encoded.text);
+      encoded.missingCount += !AppendNearestForm(code, characterSet, encoded.text);
       encoded.hasAccents &= !HasRareAccent(code);
     }
     before = code;
@@ -152,30 +152,27 @@ EncodedText EncodeUtf8(std::string_view utf8, const desk::FontCharacterSet& char
   return encoded;
 }
 
-FontForText ChooseFontForText(DocumentViewModel& view, std::string_view utf8) {
+TextWithFont EncodeForCaret(DocumentViewModel& view, std::string_view utf8) {
   const RecordLayout& layout = view.Records().GetLayout(view.GetSelection().start.record);
   const TextLocation caret = view.GetReportedLocation();
   const CharLook look = layout.GetCharLook(caret);
-  const auto rate = [utf8](const desk::FontCharacterSet& set) {
-    const EncodedText encoded = EncodeUtf8(utf8, set);
-    return std::pair(encoded.isComplete, encoded.hasAccents);
-  };
-  FontForText font{&GetCharacterSet(look), std::nullopt};
-  auto rating = rate(*font.characterSet);
-  if (font.characterSet->isSymbol) return font;
+  const desk::FontCharacterSet& current = GetCharacterSet(look);
+  TextWithFont best{EncodeUtf8(utf8, current), std::nullopt};
+  if (current.isSymbol) return best;
 
+  const auto rateLoss = [](const EncodedText& encoded) {
+    return std::pair(encoded.missingCount, !encoded.hasAccents);
+  };
   std::set<uint8_t> tried = {look.format.charSet, desk::kSymbolSet};
   const auto tryCharacterSet = [&](uint8_t number) {
-    if (rating == std::pair(true, true) || !tried.insert(number).second) return;
+    if (rateLoss(best.encoded) == std::pair(size_t{0}, false) || !tried.insert(number).second) return;
     desk::FontSpec spec = look.font.GetSpec();
     spec.characterSet = number;
-    const desk::FontCharacterSet& set = desk::Font_CharacterSet(spec);
-    if (const auto newRating = rate(set); newRating > rating) {
-      rating = newRating;
-      font = {&set, look.format};
-      font.newFormat->mask = TAVCHAR_FONT;
-      font.newFormat->charSet = number;
-    }
+    EncodedText encoded = EncodeUtf8(utf8, desk::Font_CharacterSet(spec));
+    if (rateLoss(encoded) >= rateLoss(best.encoded)) return;
+    best = {std::move(encoded), look.format};
+    best.newFormat->mask = TAVCHAR_FONT;
+    best.newFormat->charSet = number;
   };
   tryCharacterSet(desk::kAnsiSet);
   for (const Run& run : caret.paragraph->runs) {
@@ -183,7 +180,7 @@ FontForText ChooseFontForText(DocumentViewModel& view, std::string_view utf8) {
     other.run = &run;
     tryCharacterSet(layout.GetCharLook(other).format.charSet);
   }
-  return font;
+  return best;
 }
 
 void AppendPlainText(Typesetter& typesetter, const Record& record, const SelectedPart& part,

@@ -15,21 +15,21 @@ std::optional<char> EncodeCharacter(char32_t code, const desk::FontCharacterSet&
 
 struct EncodedText {
   std::string text;
-  bool isComplete = true;  // no character was left out
-  bool hasAccents = true;  // no letter lost its accent
+  size_t missingCount = 0;  // number of characters that were left out
+  bool hasAccents = true;   // no letter lost its accent
 };
 // Replaces each line ending (CR, LF or both) with kLineBreak. A character that is missing in the set is
 // replaced with the most similar one, or left out if there is none.
 EncodedText EncodeUtf8(std::string_view utf8, const desk::FontCharacterSet& characterSet);
 
-struct FontForText {
-  const desk::FontCharacterSet* characterSet;
+struct TextWithFont {
+  EncodedText encoded;
   std::optional<tagTAVCHARA> newFormat;  // to be set before inserting the text; nothing if the font can stay
 };
-// Returns the font at the caret. If it lacks some of the characters, its character set is replaced with
-// Windows-1252 or with one that the paragraph already uses, if that contains more of them. Otherwise, users
-// couldn't type umlauts after a Greek quotation, for example.
-FontForText ChooseFontForText(DocumentViewModel& view, std::string_view utf8);
+// Encodes text for the font at the caret. If the font lacks some of the characters, its character set is
+// replaced with Windows-1252 or with one that the paragraph already uses, if that contains more of them.
+// Otherwise, users couldn't type umlauts after a Greek quotation, for example.
+TextWithFont EncodeForCaret(DocumentViewModel& view, std::string_view utf8);
 
 // Prepares bytes for typing by converting nonbreaking spaces to kHardSpace.
 std::string MarkHardSpaces(DocumentViewModel& view, std::string text);

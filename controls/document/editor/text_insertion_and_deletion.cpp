@@ -11,6 +11,7 @@
 #include "controls/document/view/caret_movement.h"
 #include "controls/document/view/strings.enu.h"
 #include "controls/errors/exceptions_and_error_codes.h"
+#include "platform/desk/font_character_set.h"
 
 namespace document {
 
@@ -263,6 +264,15 @@ void InsertLineAboveFirstTable(Editor& editor, UndoKind undoKind) {
   editor.GetView().MoveCaret({}, false);
 }
 
+// If the user has chosen a symbol font for typed text, returns the attributes for this text. They must be set
+// again after each edit, because letters are typed next to other symbols (see `ReplaceSymbolFont`).
+std::optional<Run> GetChosenSymbolRun(DocumentViewModel& view) {
+  if (!view.HasTypingRun()) return std::nullopt;
+  const RecordLayout& layout = view.Records().GetLayout(view.GetSelection().caret.record);
+  const desk::Font& font = layout.GetCharLook(view.GetReportedLocation()).font;
+  return desk::Font_CharacterSet(font.GetSpec()).isSymbol ? std::optional(GetTypingRun(view)) : std::nullopt;
+}
+
 // Deletes the selection, and returns the attributes for the text that replaces it.
 Run PrepareTyping(Editor& editor) {
   DocumentViewModel& view = editor.GetView();
@@ -297,6 +307,7 @@ void DeleteSelection(Editor& editor, DeletionKind kind, const Fragment& newText)
 void DeleteCharacters(Editor& editor, uint32_t count, bool forward) {
   DocumentViewModel& view = editor.GetView();
   editor.GetUndoSteps().JoinWithPreviousDeletion(view.GetSelection());
+  const std::optional<Run> symbols = GetChosenSymbolRun(view);
   if (!view.GetSelection().IsEmpty() && count > 0) --count;
   DeleteSelection(editor, DeletionKind::kDelete);
   for (; count > 0; --count) {
@@ -308,6 +319,7 @@ void DeleteCharacters(Editor& editor, uint32_t count, bool forward) {
     const Position visible = FindVisiblePositionFrom(view.Records(), view.GetSelection().caret);
     if (visible != view.GetSelection().caret) view.MoveCaret(visible, false);
   }
+  if (symbols) view.SetTypingRun(*symbols);
 }
 
 std::optional<tagTAVID> FindLevelOfDeletedRecords(Editor& editor) {
@@ -325,6 +337,7 @@ void InsertText(Editor& editor, std::string_view text, UndoKind undoKind) {
   CheckRecordBreaksAllowed(editor, text);
   if (std::ranges::none_of(text, [](char c) { return IsInLine(c) || IsBreak(c); }))
     return DeleteSelection(editor, DeletionKind::kDelete);
+  const std::optional<Run> symbols = GetChosenSymbolRun(editor.GetView());
   Run run = PrepareTyping(editor);
   // A link is part of a line. If several lines are pasted, they don't become links.
   const auto endsLine = [](char c) { return c == kLineBreak || IsBreak(c); };
@@ -346,8 +359,11 @@ void InsertText(Editor& editor, std::string_view text, UndoKind undoKind) {
     text.remove_prefix(std::max<size_t>(count, 1));
   }
   Fragment fragment = std::move(typed).Finish();
-  if (!HasParagraphEnd(fragment))
-    return editor.Replace(undoKind, MakeReplacementAtCaret(editor, std::move(fragment)));
+  if (!HasParagraphEnd(fragment)) {
+    editor.Replace(undoKind, MakeReplacementAtCaret(editor, std::move(fragment)));
+    if (symbols) editor.GetView().SetTypingRun(*symbols);
+    return;
+  }
   const bool hasReplaced = editor.GetUndoSteps().NewStepCount() > 0;
   InsertionPoint point(editor, place.cell, hasReplaced ? FindDeletionAtCaret(editor) : std::nullopt);
   fragment.back().level = point.GetLevelAfter();

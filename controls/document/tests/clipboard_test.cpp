@@ -110,11 +110,33 @@ TEST_F(ClipboardTest, SwitchesCharacterSetForTypedAndPastedText) {
   EXPECT_THAT(ZrCtrl_GetErrorA(), HasMessage(msg::kAccentsLeftOut, "zrcenu4"));
   Offer(CF_TEXT, "\u03C2");
   ASSERT_DONE(Document_Paste(window_, 0, 1));
+  Offer(CF_TEXT, "fünf Öle \u03C0");
+  EXPECT_EQ(Document_Paste(window_, 0, 1), ZRCTRL_FAILED);
+  EXPECT_THAT(ZrCtrl_GetErrorA(), HasMessage(msg::kCharactersLeftOut, "zrcenu4"));
   SelectAll();
   ASSERT_DONE(Document_Copy(window_));
-  EXPECT_EQ(Clip_GetData(CF_TEXT), "\u03B1\u00FC\u03B3größer als Lódz\u03C2");
+  EXPECT_EQ(Clip_GetData(CF_TEXT),
+            "\u03B1\u00FC\u03B3größer als Lódz\u03C2"
+            "fünf Öle ");
   UndoAll();
   EXPECT_EQ(GetStoredTexts()[0], "\xE1\xE2|");
+}
+
+TEST_F(ClipboardTest, LettersNextToSymbolsAreTypedAsLetters) {
+  const std::string arrow = "{char face=Symbol charset=3}\xAE";
+  ShowRecords({arrow, arrow, "x" + arrow + "{char}y", arrow + "\xAE", arrow});
+  for (const auto& [record, caret] : {std::pair(0, 1), {1, 0}, {2, 2}, {3, 1}}) {
+    SetCaret(record, caret);
+    TypeCharacters("ab");
+  }
+  Document_SetSelection(window_, 4, 0, 4, 1);
+  TypeCharacters("a");
+  const tagTAVCHARA chosen = ParseCharFormat("face=Symbol charset=3");
+  ASSERT_DONE(Document_SetCharFormat(window_, &chosen));
+  TypeCharacters("bx\bg");
+  SelectAll();
+  ASSERT_DONE(Document_Copy(window_));
+  EXPECT_EQ(Clip_GetData(CF_TEXT), "\u2192ab\nab\u2192\nx\u2192aby\n\u2192\u03B1\u03B2\u2192\na\u03B2\u03B3");
 }
 
 TEST_F(ClipboardTest, ReportsLostAccentsAfterPasting) {

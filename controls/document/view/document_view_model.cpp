@@ -84,6 +84,9 @@ TextLocation DocumentViewModel::GetReportedLocation() {
     location.run = &*typing_.chosenRun;
   else if (typing_.deleted.run)
     location.run = &*typing_.deleted.run;
+  if (!selection_.IsEmpty() || typing_.chosenRun) return location;
+  typing_.besideSymbols = ReplaceSymbolFont(records_, typesetter_, selection_.caret, *location.run);
+  if (typing_.besideSymbols) location.run = &*typing_.besideSymbols;
   return location;
 }
 

@@ -83,7 +83,8 @@ class DocumentViewModel {
   void MarkSelectionAsFound() { isFound_ = true; }
   bool IsSelectionFound() const { return isFound_; }
   // Like the function in selected_text_formatting.h, but returns the attributes for typed text if the user
-  // has chosen some or has deleted text at the caret.
+  // has chosen some or has deleted text at the caret, or if the caret is next to a symbol. The result is only
+  // valid until the next call.
   TextLocation GetReportedLocation();
 
   // The last position that the user reached with a command such as "Next Hit".
@@ -125,6 +126,7 @@ class DocumentViewModel {
   struct {
     std::optional<Run> chosenRun;
     DeletedText deleted;
+    std::optional<Run> besideSymbols;  // result of `ReplaceSymbolFont`
   } typing_;
   bool isFound_ = false;
   CaretGoal goal_;

@@ -1,5 +1,9 @@
 #include "controls/document/view/selected_text_formatting.h"
 
+#include <span>
+
+#include "platform/desk/font_character_set.h"
+
 namespace document {
 namespace {
 
@@ -87,6 +91,47 @@ TextLocation GetReportedLocation(LoadedRecords& records, const Selection& select
   const TextLocation first = records.Locate(selection.start);
   if (!selection.IsEmpty() || first.offset == first.paragraphStart) return first;
   return records.Locate({selection.start.record, first.offset - 1});
+}
+
+std::optional<Run> ReplaceSymbolFont(LoadedRecords& records, Typesetter& typesetter, Position caret,
+                                     const Run& run) {
+  const TextLocation place = records.Locate(caret);
+  const Paragraph& paragraph = *place.paragraph;
+  const ParaLook& paraLook = typesetter.GetParaLook(records.Text(caret.record).level, paragraph);
+  const auto getLook = [&](const Run& other) -> const CharLook& {
+    return typesetter.GetCharLook(paraLook, other);
+  };
+  const auto isText = [&](const Run& other) {
+    return !desk::Font_CharacterSet(getLook(other).font.GetSpec()).isSymbol;
+  };
+  if (isText(run)) return std::nullopt;
+  const uint32_t offset = place.offset - place.paragraphStart;
+  if (offset > 0 && paragraph.text[offset] != kEndMark && !isText(*place.run) &&
+      !isText(paragraph.RunAt(offset - 1)))
+    return std::nullopt;
+
+  const std::span runs(paragraph.runs), before = runs.first(paragraph.RunIndexAt(offset));
+  const Run plain;
+  const Run* source = &plain;
+  if (const auto last = std::ranges::find_if(before.rbegin(), before.rend(), isText); last != before.rend())
+    source = &*last;
+  else if (const auto next = std::ranges::find_if(runs, isText); next != runs.end())
+    source = &*next;
+  else if (!isText(plain))
+    return std::nullopt;
+
+  tagTAVCHARA font = getLook(*source).format;
+  font.mask = TAVCHAR_FONT;
+  CharAttributes attributes = *run.attributes;
+  attributes.local = MakeCanonical(attributes.local, ~font.mask);
+  Run changed = run;
+  changed.attributes = InternedValue(attributes);
+  const tagTAVCHARA& inherited = getLook(changed).format;
+  if (font.charSet != inherited.charSet || (GetDifferingMembers(font, inherited) & TAVCHAR_FONT)) {
+    OverlayFormat(attributes.local, font);
+    changed.attributes = InternedValue(attributes);
+  }
+  return changed;
 }
 
 TextLocation GetLinkLocation(LoadedRecords& records, const Selection& selection) {

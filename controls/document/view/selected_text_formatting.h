@@ -33,6 +33,11 @@ MixedAttributes FindMixedAttributes(LoadedRecords& records, Typesetter& typesett
 // the first selected character. If nothing is selected, it is the character before the caret or, at the start
 // of a paragraph, the character after the caret.
 TextLocation GetReportedLocation(LoadedRecords& records, const Selection& selection);
+// Returns attributes for typing letters next to symbols such as "→" and "☐": those of `run`, but with the
+// font of the nearest text in the paragraph. Returns nothing if the run has no symbol font, if the caret is
+// between two symbols, or if all text of this level or style consists of symbols.
+std::optional<Run> ReplaceSymbolFont(LoadedRecords& records, Typesetter& typesetter, Position caret,
+                                     const Run& run);
 // Returns the character whose link is reported for the selection. This is the result of `GetReportedLocation`
 // if that character is in a link. Otherwise, it is the first selected character or, if nothing is selected,
 // the character after the caret.

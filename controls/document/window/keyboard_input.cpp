@@ -113,10 +113,9 @@ bool DocumentWindow::OnCharacter(uint32_t character, uint32_t count) {
   if (!isControl) {
     std::string utf8;
     platform::AppendUtf8(character, &utf8);
-    const FontForText font = ChooseFontForText(view_, utf8);
-    EncodedText encoded = EncodeUtf8(utf8, *font.characterSet);
-    if (encoded.isComplete) typed = std::move(encoded.text);
-    newFormat = font.newFormat;
+    TextWithFont text = EncodeForCaret(view_, utf8);
+    if (text.encoded.missingCount == 0) typed = std::move(text.encoded.text);
+    newFormat = text.newFormat;
   }
   if (typed.empty()) return Desk_Beep(), true;
 
