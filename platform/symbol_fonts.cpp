@@ -1,6 +1,7 @@
 #include "platform/symbol_fonts.h"
 
 #include <span>
+#include <utility>
 
 #include "platform/code_page.h"
 
@@ -113,6 +114,11 @@ SignToUnicode FindSymbolConverter(std::string_view face) {
 }
 
 std::optional<Wingding> FindWingding(char32_t codePoint) {
+  // Variants that the fonts contain only in another form: the empty check box in forms, and the bold marks in
+  // lists from LibreOffice
+  constexpr std::pair<char32_t, char32_t> kVariants[] = {{U'☐', U'□'}, {U'✔', U'✓'}, {U'✘', U'✗'}};
+  for (const auto& [variant, form] : kVariants)
+    if (codePoint == variant) codePoint = form;
   // Text with this character looks empty to code that doesn't know the font. The font "Wingdings" has the
   // same square at another position.
   constexpr size_t kHardSpace = 0xA0;

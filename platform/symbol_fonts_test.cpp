@@ -34,5 +34,13 @@ TEST(SymbolFaceTest, FindsEachCharacterAgain) {
   }
 }
 
+TEST(SymbolFaceTest, FindsSimilarFormsOfCheckMarks) {
+  for (const auto& [character, form] : {std::pair(U'☐', U'□'), {U'✔', U'✓'}, {U'✘', U'✗'}}) {
+    const std::optional<Wingding> found = FindWingding(character);
+    ASSERT_TRUE(found);
+    EXPECT_EQ(FindSimilarCharacter(found->face, found->character), form);
+  }
+}
+
 }  // namespace
 }  // namespace platform

@@ -511,6 +511,12 @@ TEST_F(FormatsTest, ShowsOrdinaryBulletsInSymbolFonts) {
               HasSubstr("charSet=1}) '\\x95 '"));
 }
 
+TEST_F(FormatsTest, KeepsCheckMarksAndCheckBoxes) {
+  ShowCodes({TF_CHARFORMAT});
+  EXPECT_THAT(Codes({.text = {{u"\u2714 a\r"}}}),
+              HasSubstr("CHARFORMAT({font='Wingdings' charSet=3}) '\\xFC' CHARFORMAT({}) ' a'"));
+}
+
 TEST_F(FormatsTest, ListIndentsOverrideStyleWithoutThatList) {
   const std::string list = PackWords({1}) + PackLongs({7, 0, 0, 0, 0, 0, 1 << 16}) +
                            ListLevel(23, u"-", 0, "", MakeModifier(0x840F, 1440));

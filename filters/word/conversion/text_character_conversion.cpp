@@ -6,6 +6,7 @@
 #include "filters/word/conversion/special_characters.h"
 #include "filters/word/conversion/text_converter_base.h"
 #include "platform/code_page.h"
+#include "platform/symbol_fonts.h"
 
 namespace word {
 namespace {
@@ -63,6 +64,14 @@ void TextConverterBase::WriteCharacter(char16_t character) {
 // to a superscript or subscript. Spaces between words in another font are written in the same font.
 void TextConverterBase::WriteLetter(char32_t code) {
   const std::optional<flt::ForeignCharacter> foreign = flt::FltFindForeignCharacter(code, foreignSet_);
+  // Check marks, check boxes and arrows, as in lists and forms
+  const bool isOrdinary = foreign || platform::FromUnicode(code, 0);
+  if (const auto sign = isOrdinary ? std::nullopt : platform::FindWingding(code)) {
+    const Font font{std::string(sign->face), 0, Font::kSymbols};
+    SendCharacterFormat(run_, &font);
+    out_.Write(static_cast<char>(sign->character));
+    return SendCharacterFormat(run_);
+  }
   if (const uint8_t set = flt::FltNextCharacterSet(code, foreign, foreignSet_); set != foreignSet_) {
     Font font{"Symbol", 1, Font::kSymbols};
     if (set != flt::kSymbolCharacterSet) {

@@ -28,11 +28,6 @@ class EventSuspender {
   int32_t previousState_;
 };
 
-uint32_t CountRecords(tagTAVPAGE* page) {
-  tagTAVCOUNT count{sizeof count};
-  return Tav_GetCount(page, &count) == 0 ? count.partition : 0;
-}
-
 struct RecordSummary {
   bool hasContent = false;  // contains text or a picture
   tagTAVID level{};         // the level if the record is a heading
@@ -131,15 +126,20 @@ uint32_t FindOwnHeadingDepth(tagTAV* infobase, const std::optional<tagTAVID>& be
 //
 // If the text after the record `before` still belongs to the same chapter, the imported document must not
 // start a new chapter on the same level. The next heading would become part of the new chapter.
-std::string GetImportOptions(tagTAVPAGE* page, const std::optional<tagTAVID>& before, uint32_t headingDepth) {
-  const uint32_t records = CountRecords(page);
-  if (records == 0 || (records == 1 && !ReadRecord(page, 0).hasContent)) return {};
+std::string GetImportOptions(tagTAV* infobase, const std::optional<tagTAVID>& before, uint32_t headingDepth) {
+  // The page of the document window can't be used. After a query for entire chapters, it counts chapters
+  // instead of records, so a book with a single chapter would look like a new infobase.
+  const TemporaryPage all(infobase, "[include:[universe][fulltext]]");
+  tagTAVCOUNT count{sizeof count};
+  const bool isCounted = all.Get() && Tav_GetCount(all.Get(), &count) == 0;
+  if (isCounted && (count.view == 0 || (count.view == 1 && !ReadRecord(all.Get(), 0).hasContent))) return {};
   // The first document that is imported into a new infobase determines the formats of its levels, even if the
   // user has already written a few words.
-  const std::string start = records == 1 ? "{Options:HasText=1" : "{Options:HasText=1;KeepLevels=1";
-  const std::optional<uint32_t> nextDepth = FindNextHeadingDepth(Tav_GetBinderPageTav(page), before);
+  const bool isNew = isCounted && count.view == 1;
+  const std::string start = isNew ? "{Options:HasText=1" : "{Options:HasText=1;KeepLevels=1";
+  const std::optional<uint32_t> nextDepth = FindNextHeadingDepth(infobase, before);
   const uint32_t firstDepth = std::max(headingDepth + 1, nextDepth.value_or(0));
-  const bool joinsLevels = headingDepth > 0 || (records > 1 && nextDepth && firstDepth == 1);
+  const bool joinsLevels = headingDepth > 0 || (!isNew && nextDepth && firstDepth == 1);
   return start + (joinsLevels ? ";JoinLevels=" + std::to_string(firstDepth) : "") + "}";
 }
 
@@ -225,7 +225,7 @@ ImportedRecordInserter ImportRecords(tagTOOLSESSION* tools, ZWND document,
   const uint32_t deletedDepth = GetDepth(infobase, deleted);
   const uint32_t headingDepth =
       deletedDepth > 0 ? deletedDepth - 1 : FindOwnHeadingDepth(infobase, target.before);
-  const std::string options = GetImportOptions(page, target.before, headingDepth);
+  const std::string options = GetImportOptions(infobase, target.before, headingDepth);
   const bool wasSaved = !Tav_IsModified(infobase);
   Run(tools, options.c_str(), infobase, readRecords, &target);
   if (!target.record) {

@@ -282,6 +282,28 @@ TEST_F(Files, ImportedDocumentBecomesAChapterUnlessItIsInsertedInOne) {
   EXPECT_EQ(GetLevelPath(6), "Part/Chapter/");
 }
 
+TEST_F(Files, ImportAfterQueryForChaptersKeepsFormatOfOtherText) {
+  std::ofstream("in.rtf")
+      << R"({\rtf1{\stylesheet{\fs60 Normal;}{\s1\outlinelevel0\fs80 Part;}}a\par\pard\s1 B\par})";
+  const auto getFontSizes = [&] {
+    std::vector<int32_t> sizes;
+    for (const char* name : {"Normal Level", "Part"}) {
+      tagTAVID level;
+      tagTAVSTYLE next{sizeof next};
+      tagTAVPARA paragraph{sizeof paragraph};
+      tagTAVCHARA characters{sizeof characters};
+      EXPECT_EQ(Tav_GetLevelIDA(view_->infobase.get(), name, &level), 0);
+      EXPECT_EQ(Tav_ReadLevelA(view_->infobase.get(), &level, &next, &paragraph, &characters), 0);
+      sizes.push_back(characters.fontSize);
+    }
+    return sizes;
+  };
+  const std::vector<int32_t> sizes = getFontSizes();
+  ASSERT_TRUE(TavView_Query(view_->window, "[Partition Part] acorn", kAdvancedQuery));
+  Run(kImport, "RTF", "in.rtf");
+  EXPECT_EQ(getFontSizes(), sizes);
+}
+
 // The document's own levels have the same names as those of the infobase, and the last one is a heading.
 TEST_F(Files, ImportedDocumentsBelongToTheHeadingAboveThem) {
   std::ofstream("in.rtf") << R"({\rtf1{\stylesheet{\s1\outlinelevel0 Part;}{\s2\outlinelevel1 Chapter;}})"
