@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <charconv>
 #include <filesystem>
+#include <utility>
 
 #include "platform/code_page.h"
 #include "platform/path.h"
@@ -79,6 +80,19 @@ std::string FindForeignPath(const std::string& folder, std::string_view foreignP
     at = end + 1;
   }
   return found;
+}
+
+std::string FindInMovedTree(const std::string& folder, std::string_view oldPath, size_t minFolders) {
+  const std::string old = IsUtf8(oldPath) ? std::string(oldPath) : ToUtf8(oldPath);
+  for (std::filesystem::path common = folder; common.has_relative_path(); common = common.parent_path()) {
+    const std::string name = '/' + common.filename().string() + '/';
+    const size_t at = old.find(name);
+    if (at == old.npos) continue;
+    const std::string rest = old.substr(at + name.size());
+    if (std::cmp_less(std::ranges::count(rest, '/'), minFolders)) continue;
+    if (std::string found = FindForeignPath(common, rest); !found.empty()) return found;
+  }
+  return "";
 }
 
 bool IsFileHiddenFromDocument(const std::string& document, const std::string& file) {
