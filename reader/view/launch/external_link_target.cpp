@@ -139,6 +139,7 @@ ExternalLinkTarget ResolveWebLink(std::string_view address, const LinkFolders& f
   // Without a scheme, the text may also be an ordinary path, in which "%" and "#" have no special meaning.
   std::string path = scheme.empty() ? FindLinkedFile(address, folders) : "";
   if (path.empty()) path = FindLinkedFile(name, folders);
+  if (path.empty() && address != name) path = FindMovedFile(address, folders);
   if (path.empty()) path = FindMovedFile(name, folders);
   return path.empty() ? ExternalLinkTarget{ExternalLinkTarget::kMissing, name, {}}
                       : Found(ExternalLinkTarget::kFile, path);

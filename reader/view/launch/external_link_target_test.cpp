@@ -91,6 +91,7 @@ TEST_F(Launches, ResolveWebLinks) {
       {"file:///C:/x/manual.pdf", "file " + books_ + "/manual.pdf"},
       {"file:///home/ann/docs/%C3%9Cbung%201.txt#top", "file " + books_ + "/Docs/Übung 1.txt"},
       {"file:///home/ann/manual.pdf", "file " + books_ + "/manual.pdf"},
+      {"/home/ann/docs/100%25 #1.txt", "file " + books_ + "/Docs/100%25 #1.txt"},
       {"file:///home/ann/" + library_ + "/notes/manual.pdf", "file " + notes_ + "/manual.pdf"},
       {"file:///home/ann/", "missing /home/ann/"},
       {"file://server/manual.pdf", "missing //server/manual.pdf"},
