@@ -217,6 +217,12 @@ TEST_F(LinkDialogs, FindsInfobasesThatWereMovedTogether) {
                                                (here + "notes/own.tav").c_str(), &options, &other));
   const OtherInfobase owner(other);
   EXPECT_EQ(FindLinkedInfobase(other, "/home/old/guides/2027/vat.tav"), here + "guides/2027/vat.tav");
+
+  // The folder that contains all books still has the same name.
+  for (const char* file : {"notes/law.tav", "notes/tax.tav"}) std::ofstream(file).flush();
+  const std::string oldFolder = "/home/old/" + std::filesystem::current_path().filename().string();
+  EXPECT_EQ(FindLinkedInfobase(other, oldFolder + "/guides/new/tax.tav"), here + "guides/new/tax.tav");
+  EXPECT_EQ(FindLinkedInfobase(other, oldFolder + "/law.tav"), here + "notes/law.tav");
 }
 
 TEST_F(LinkDialogs, CreatesNamedPopupForNewName) {
