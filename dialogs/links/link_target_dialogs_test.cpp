@@ -316,6 +316,15 @@ TEST_F(LinkDialogs, QuotesProgramsAndRejectsBlankAddresses) {
   });
   EXPECT_TRUE(ProgramLinkDialog(nullptr, &text, 1024));
   EXPECT_THAT(text, testing::MatchesRegex("\"/.*sh\""));
+  const std::string file = std::filesystem::current_path() / "Łódź à.pdf";
+  std::ofstream(file).flush();
+  ExpectDialog(10016, [&](ZWND dialog) {
+    ExpectFileDialog(file);
+    ClickControl(dialog, 159);
+    ClickControl(dialog, kIdOk);
+  });
+  EXPECT_TRUE(ProgramLinkDialog(nullptr, &text, 1024));
+  EXPECT_EQ(text, '"' + file + '"');
   ExpectDialog(10024, [](ZWND dialog) {
     TypeInto(dialog, 100, "  ");
     EXPECT_FALSE(Dlg_IsEnabled(dialog, kIdOk));
