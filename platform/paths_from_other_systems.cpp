@@ -17,8 +17,9 @@ bool Exists(const std::string& path) {
   return access(path.c_str(), F_OK) == 0;
 }
 
+// Links in flat files contain transliterated paths, such as "Lódz" for "Łódź".
 std::string ToCodePage(std::string_view name) {
-  return IsUtf8(name) ? FromUtf8(name) : std::string(name);
+  return IsUtf8(name) ? Transliterate(Decode(name, kUtf8)) : std::string(name);
 }
 
 // Finds the name in `folder` that matches one part of a path. `folder` is empty or ends with a separator.
@@ -26,7 +27,7 @@ std::string FindName(const std::string& folder, const std::string& step) {
   for (const std::string& name : {step, ToUtf8(step)})
     if (Exists(folder + name)) return name;
   const std::string wanted = ToCodePage(step);
-  // Characters that the code page doesn't contain become question marks, so such names can't be compared.
+  // Characters without a replacement become question marks, so such names can't be compared.
   if (wanted.find('?') != std::string::npos) return "";
   std::string found;
   std::error_code error;
