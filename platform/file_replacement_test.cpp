@@ -230,6 +230,8 @@ TEST_F(FileReplacementTest, FindsPathsOfOtherSystems) {
                             "CHER\\..\\B\xFC"
                             "cher\\TAX.TMF"),
             "law/Bücher/../Bücher/tax.tmf");
+  std::ofstream("law/Łódź.tmf") << "x";
+  EXPECT_EQ(FindForeignPath("law", "L\xF3\x64z.TMF"), "law/Łódź.tmf");
   EXPECT_EQ(FindForeignPath("elsewhere", folder_ + "\\LAW"), folder_ + "/law");
   EXPECT_EQ(FindForeignPath("", "C:\\law"), "");
   fs::create_directory("100% law");

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <charconv>
 #include <filesystem>
+#include <utility>
 
 #include "platform/code_page.h"
 #include "platform/path.h"
@@ -16,8 +17,9 @@ bool Exists(const std::string& path) {
   return access(path.c_str(), F_OK) == 0;
 }
 
+// Links in flat files contain transliterated paths, such as "Lódz" for "Łódź".
 std::string ToCodePage(std::string_view name) {
-  return IsUtf8(name) ? FromUtf8(name) : std::string(name);
+  return IsUtf8(name) ? Transliterate(Decode(name, kUtf8)) : std::string(name);
 }
 
 // Finds the name in `folder` that matches one part of a path. `folder` is empty or ends with a separator.
@@ -25,7 +27,7 @@ std::string FindName(const std::string& folder, const std::string& step) {
   for (const std::string& name : {step, ToUtf8(step)})
     if (Exists(folder + name)) return name;
   const std::string wanted = ToCodePage(step);
-  // Characters that the code page doesn't contain become question marks, so such names can't be compared.
+  // Characters without a replacement become question marks, so such names can't be compared.
   if (wanted.find('?') != std::string::npos) return "";
   std::string found;
   std::error_code error;
@@ -79,6 +81,19 @@ std::string FindForeignPath(const std::string& folder, std::string_view foreignP
     at = end + 1;
   }
   return found;
+}
+
+std::string FindInMovedTree(const std::string& folder, std::string_view oldPath, size_t minFolders) {
+  const std::string old = IsUtf8(oldPath) ? std::string(oldPath) : ToUtf8(oldPath);
+  for (std::filesystem::path common = folder; common.has_relative_path(); common = common.parent_path()) {
+    const std::string name = '/' + common.filename().string() + '/';
+    const size_t at = old.find(name);
+    if (at == old.npos) continue;
+    const std::string rest = old.substr(at + name.size());
+    if (std::cmp_less(std::ranges::count(rest, '/'), minFolders)) continue;
+    if (std::string found = FindForeignPath(common, rest); !found.empty()) return found;
+  }
+  return "";
 }
 
 bool IsFileHiddenFromDocument(const std::string& document, const std::string& file) {

@@ -97,9 +97,11 @@ class CProgramLinkDlg : public uikit::CZRDialog {
                        .filter = lastFilter};
     if (!Dlg_ChooseFileToOpen(Window(), &request)) return;
     lastFilter = request.filter;
-    Dlg_SetText(
-        Window(), kCommandLine,
-        '"' + (platform::IsUtf8(request.path) ? platform::FromUtf8(request.path) : request.path) + '"');
+    // If Windows-1252 doesn't contain all characters of the path, keep its bytes. Otherwise, the link
+    // wouldn't find the file.
+    const std::string text = platform::FromUtf8(request.path);
+    Dlg_SetText(Window(), kCommandLine,
+                '"' + (platform::ToUtf8(text) == request.path ? text : request.path) + '"');
   }
 
   std::string* const commandLine_;

@@ -217,6 +217,12 @@ TEST_F(LinkDialogs, FindsInfobasesThatWereMovedTogether) {
                                                (here + "notes/own.tav").c_str(), &options, &other));
   const OtherInfobase owner(other);
   EXPECT_EQ(FindLinkedInfobase(other, "/home/old/guides/2027/vat.tav"), here + "guides/2027/vat.tav");
+
+  // The folder that contains all books still has the same name.
+  for (const char* file : {"notes/law.tav", "notes/tax.tav"}) std::ofstream(file).flush();
+  const std::string oldFolder = "/home/old/" + std::filesystem::current_path().filename().string();
+  EXPECT_EQ(FindLinkedInfobase(other, oldFolder + "/guides/new/tax.tav"), here + "guides/new/tax.tav");
+  EXPECT_EQ(FindLinkedInfobase(other, oldFolder + "/law.tav"), here + "notes/law.tav");
 }
 
 TEST_F(LinkDialogs, CreatesNamedPopupForNewName) {
@@ -310,6 +316,15 @@ TEST_F(LinkDialogs, QuotesProgramsAndRejectsBlankAddresses) {
   });
   EXPECT_TRUE(ProgramLinkDialog(nullptr, &text, 1024));
   EXPECT_THAT(text, testing::MatchesRegex("\"/.*sh\""));
+  const std::string file = std::filesystem::current_path() / "Łódź à.pdf";
+  std::ofstream(file).flush();
+  ExpectDialog(10016, [&](ZWND dialog) {
+    ExpectFileDialog(file);
+    ClickControl(dialog, 159);
+    ClickControl(dialog, kIdOk);
+  });
+  EXPECT_TRUE(ProgramLinkDialog(nullptr, &text, 1024));
+  EXPECT_EQ(text, '"' + file + '"');
   ExpectDialog(10024, [](ZWND dialog) {
     TypeInto(dialog, 100, "  ");
     EXPECT_FALSE(Dlg_IsEnabled(dialog, kIdOk));

@@ -56,6 +56,9 @@ std::string FindFromOrigin(const std::string& ownPath, const std::string& path) 
   if (components.drive.empty()) {
     std::string found = FindInFolder(folder, path);
     if (!found.empty() || !path.starts_with('/')) return found;
+    // Each year's folder often contains a book with the same name. However, a file directly in the common
+    // folder, such as "Documents", may be an older edition.
+    if (found = platform::FindInMovedTree(folder, path, 1); !found.empty()) return found;
   }
 
   // Infobases that were published together are usually in the same folder. Look there first, because the user

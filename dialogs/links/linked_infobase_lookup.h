@@ -26,11 +26,13 @@ std::vector<std::string> ListLinkFolders(tagTAV* linkInfobase);
 
 // Returns the path of the infobase that `locator` refers to, or an empty string if the file doesn't exist.
 // Relative paths start in the folders that `ListLinkFolders` returns. If there is no file with the full path
-// in `locator`, the function first looks for a file with the same name in these folders, and then for an
-// infobase that was moved together with the one that contains the link. A path with a drive letter comes from
-// another system, so the function only looks for its file name in these folders. If the file there is the
-// infobase that contains the link, the function prefers a file with the same name in a neighboring folder:
-// for "D:\Books\2024\law.tav", this is "../2024/law.tav".
+// in `locator`, the function looks for the infobase in other places, in this order:
+//   1. in a neighboring folder that was moved together with these folders (see `FindInMovedTree`)
+//   2. in these folders, by its file name
+//   3. in any folder that may have been moved together with the infobase that contains the link
+// A path with a drive letter comes from another system, so the function only looks for its file name in these
+// folders. If the file there is the infobase that contains the link, the function prefers a file with the
+// same name in a neighboring folder: for "D:\Books\2024\law.tav", this is "../2024/law.tav".
 std::string FindLinkedInfobase(tagTAV* linkInfobase, const std::string& locator);
 
 // Returns the locator to store in a link. If the file name is enough to find the other infobase, returns only

@@ -70,7 +70,13 @@ bool XLinksChk::bSuccessfullOpen(const std::string& name, const std::string& pas
            TryOpen(locator, passPhrase);
   };
   const std::string file = name.substr(name.find_last_of("/\\>") + 1);
-  if (opens(name)) {
+  // Like the reader, look in folders that were moved together with the source before using another infobase
+  // with the same name.
+  const auto opensMoved = [&] {
+    const std::string path = platform::FindInMovedTree(folder_, name, 1);
+    return !path.empty() && TryOpen(path, passPhrase);
+  };
+  if (opens(name) || opensMoved()) {
     WriteReportNote(report_.GetString(msg::kFoundByLinkFile));
   } else if (file != name && !file.empty() && opens(file)) {
     WriteReportNote(report_.GetString(msg::kFoundByLinkFile) + (" " + file));

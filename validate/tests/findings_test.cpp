@@ -145,6 +145,13 @@ class OtherInfobaseTest : public ValidateTest {
   const Lines kAll = {"Linked: 2412", "None: 2412", "a & (: 2550", "ash: 2420", "chart: 2418"};
 };
 
+TEST_F(OtherInfobaseTest, CanBeInMovedFolder) {
+  WriteTestFile("namesake.tmf", "<RD>Another infobase with the same name");
+  ASSERT_EQ(Create("Create", {"namesake.tmf"}, "other.tav"), 0);
+  const std::string library = std::filesystem::current_path().filename();
+  EXPECT_EQ(Check(Links("/home/old/" + library + "/shelf/other.tav")), kAll);
+}
+
 TEST_F(OtherInfobaseTest, ChecksAndDropsLinks) {
   WriteTestFile("shelf/in.tmf", Links("C:\\Gone\\OTHER.TAV"));
   ASSERT_EQ(RunValidation("ValToVDB", "Stop=0;OutputBadLinkFile=1;OutputBadLinkExt=txt", {"shelf/in.tmf"}),

@@ -79,16 +79,26 @@ std::string PathOfFileAddress(std::string_view address) {
   return platform::DecodePercents(address);
 }
 
-// Returns the copy of a missing file that is in one of the infobase's folders, or an empty string if there is
-// none. For "/home/ann/book/forms/order.pdf", looks for "forms/order.pdf" and then for "order.pdf", for
-// example. Builds store the full path if the infobase isn't in the folder of its sources, and so does the
-// dialog for program links if the author selects a file there. The linked files are often in the folder of
-// the infobase, but this folder has a different path on the reader's computer.
-std::string FindPublishedCopy(std::string_view path, const LinkFolders& folders) {
+// Finds a file that is missing at the full path in a link. Builds store the full path if the infobase isn't
+// in the folder of its sources, and so does the dialog for program links if the author selects a file there.
+// Returns an empty string if there is no such file.
+std::string FindMovedFile(std::string_view path, const LinkFolders& folders) {
   if (!path.starts_with('/') || path.starts_with("//")) return {};
+  const auto findInMovedTree = [&](size_t minFolders) {
+    for (const std::string& folder : folders.infobase)
+      if (std::string found = platform::FindInMovedTree(folder, path, minFolders); !found.empty())
+        return found;
+    return std::string();
+  };
+  // The file may be in a neighboring folder that was moved together with the infobase.
+  if (std::string found = findInMovedTree(1); !found.empty()) return found;
+  // Publishers often copy the linked files to the folder of the infobase. For
+  // "/home/ann/book/forms/order.pdf", look for "forms/order.pdf" and then for "order.pdf", for example.
   for (size_t slash = 0; slash != path.npos; slash = path.find('/', slash + 1))
     if (std::string found = FindLinkedFile(path.substr(slash + 1), folders); !found.empty()) return found;
-  return {};
+  // Look directly in a folder such as "Documents" last, because the reader may have a different file with the
+  // same name there.
+  return findInMovedTree(0);
 }
 
 }  // namespace
@@ -102,7 +112,7 @@ ExternalLinkTarget ResolveProgramLink(std::string_view commandLine, const LinkFo
   const std::string name = ConvertPathVariables(words[0], folders);
   std::string path = FindWithVariables(words[0], folders);
   if (path.empty()) path = FindLinkedFile(name, folders);
-  if (path.empty()) path = FindPublishedCopy(name, folders);
+  if (path.empty()) path = FindMovedFile(name, folders);
   if (path.empty() && name.find_first_of("/\\") == name.npos) path = platform::FindProgram(name);
   if (path.empty()) return {ExternalLinkTarget::kMissing, name, {}};
   if (!IsProgram(path)) return Found(ExternalLinkTarget::kFile, path);
@@ -129,7 +139,8 @@ ExternalLinkTarget ResolveWebLink(std::string_view address, const LinkFolders& f
   // Without a scheme, the text may also be an ordinary path, in which "%" and "#" have no special meaning.
   std::string path = scheme.empty() ? FindLinkedFile(address, folders) : "";
   if (path.empty()) path = FindLinkedFile(name, folders);
-  if (path.empty()) path = FindPublishedCopy(name, folders);
+  if (path.empty() && address != name) path = FindMovedFile(address, folders);
+  if (path.empty()) path = FindMovedFile(name, folders);
   return path.empty() ? ExternalLinkTarget{ExternalLinkTarget::kMissing, name, {}}
                       : Found(ExternalLinkTarget::kFile, path);
 }

@@ -19,6 +19,7 @@ class Launches : public platform::TestFolder {
     Make(books_ + "/manual.pdf", "%PDF");  // marked as executable, like all files on a CD
     Make(books_ + "/tool", "#!/bin/sh");
     Make("nearby", "#!/bin/sh");
+    Make("manual.pdf", "another manual");
     fs::create_directory("notes");
     for (const char* name : {"notes/manual.pdf", "notes/mine.txt"}) Make(name, "text");
   }
@@ -37,6 +38,7 @@ class Launches : public platform::TestFolder {
 
   const std::string books_ = fs::current_path() / "my \"own\" books";
   const std::string notes_ = fs::current_path() / "notes";
+  const std::string library_ = fs::current_path().filename();  // contains both folders
   const LinkFolders folders_{{books_, notes_}, "/opt/reader"};
 };
 
@@ -59,6 +61,9 @@ TEST_F(Launches, ResolveProgramLinks) {
        "bung 1.txt\"",
        "file " + books_ + "/Docs/Übung 1.txt"},
       {"/home/ann/none.pdf", "missing /home/ann/none.pdf"},
+      {"/home/ann/" + library_ + "/notes/manual.pdf", "file " + notes_ + "/manual.pdf"},
+      {"/home/ann/" + library_ + "/manual.pdf", "file " + books_ + "/manual.pdf"},
+      {"/home/ann/" + library_ + "/nearby", "program " + (fs::current_path() / "nearby").string()},
       {"  ", "refused"},
       {"\"\" x", "refused"},
   };
@@ -86,6 +91,8 @@ TEST_F(Launches, ResolveWebLinks) {
       {"file:///C:/x/manual.pdf", "file " + books_ + "/manual.pdf"},
       {"file:///home/ann/docs/%C3%9Cbung%201.txt#top", "file " + books_ + "/Docs/Übung 1.txt"},
       {"file:///home/ann/manual.pdf", "file " + books_ + "/manual.pdf"},
+      {"/home/ann/docs/100%25 #1.txt", "file " + books_ + "/Docs/100%25 #1.txt"},
+      {"file:///home/ann/" + library_ + "/notes/manual.pdf", "file " + notes_ + "/manual.pdf"},
       {"file:///home/ann/", "missing /home/ann/"},
       {"file://server/manual.pdf", "missing //server/manual.pdf"},
       {"file:/none%", "missing /none%"},
