@@ -8,6 +8,10 @@ namespace {
 constexpr uint8_t kTypographicApostrophe = 0x92;
 constexpr char kSoftHyphen = '\xAD';
 
+bool IsWordCharacter(char c) {
+  return platform::IsAlphanumeric(c) || c == kForeignLetter;
+}
+
 // The characters [from, to) of the searched text.
 struct Match {
   size_t from;
@@ -68,8 +72,8 @@ class Pattern {
     size_t before = start, after = end;
     while (before > 0 && IsSkipped(text[before - 1])) --before;
     while (IsSkipped(text[after])) ++after;
-    const bool isPartOfWord = (before > 0 && platform::IsAlphanumeric(text[before - 1])) ||
-                              (platform::IsAlphanumeric(text[after]) && !shown.IsLinkStart(after));
+    const bool isPartOfWord = (before > 0 && IsWordCharacter(text[before - 1])) ||
+                              (IsWordCharacter(text[after]) && !shown.IsLinkStart(after));
     return isPartOfWord ? std::nullopt : std::optional(end);
   }
 

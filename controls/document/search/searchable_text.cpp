@@ -11,6 +11,9 @@
 namespace document {
 namespace {
 
+// Unicode contains the letters of European languages before this code, and most symbols from here on.
+constexpr char32_t kFirstSymbol = 0x2000;
+
 // The text that replaces the character at `offset` in the record.
 struct Overwrite {
   uint32_t offset;
@@ -71,7 +74,7 @@ SearchableText::SearchableText(const RecordLayout& layout) {
     for (char& c : std::span(text_).subspan(start)) {
       const auto byte = static_cast<uint8_t>(c);
       if (byte >= ' ' && set.codes[byte] != platform::ToUnicode(byte))
-        c = kForeignCharacter;
+        c = set.codes[byte] < kFirstSymbol ? kForeignLetter : kForeignSymbol;
       else if (c == kImportedHardSpace)
         c = ' ';
     }

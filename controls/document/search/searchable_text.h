@@ -8,8 +8,9 @@
 
 namespace document {
 
-// Ends a word. Search patterns can't contain this character.
-constexpr char kForeignCharacter = 26;
+// These characters stand for letters and symbols that aren't in Windows-1252. Search patterns can't contain
+// them.
+constexpr char kForeignLetter = 26, kForeignSymbol = 28;
 
 class SearchableText {
  public:
@@ -21,8 +22,8 @@ class SearchableText {
   };
 
   // Leaves out hidden characters, and converts hard spaces to normal ones. Greek letters, symbols and other
-  // characters that aren't in Windows-1252 become `kForeignCharacter`. Otherwise, replacing "ß" would change
-  // Greek words, too, because the same byte stands for a Greek letter there.
+  // characters that aren't in Windows-1252 become `kForeignLetter` or `kForeignSymbol`. Otherwise, replacing
+  // "ß" would change Greek words, too, because the same byte stands for a Greek letter there.
   explicit SearchableText(const RecordLayout& layout);
 
   const std::string& Text() const { return text_; }

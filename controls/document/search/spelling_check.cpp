@@ -10,6 +10,10 @@ bool IsWordCharacter(char c) {
   return static_cast<uint8_t>(c) > ' ' && !std::strchr(".,?!:;", c);
 }
 
+bool IsForeign(char c) {
+  return c == kForeignLetter || c == kForeignSymbol;
+}
+
 struct Word {
   size_t from;
   size_t to;
@@ -57,7 +61,7 @@ class SpellingCheck {
       const std::string text = all.substr(word->from, word->to - word->from);
       // The dictionary contains only words in Windows-1252, so units such as "kΩ" and "Ωm" can't be checked.
       const bool isPartOfWord =
-          all[word->to] == kForeignCharacter || (word->from > 0 && all[word->from - 1] == kForeignCharacter);
+          IsForeign(all[word->to]) || (word->from > 0 && IsForeign(all[word->from - 1]));
       const bool isSkipped = isPartOfWord || text.size() >= DOCUMENT_MAX_FIND_TEXT ||
                              (request_.skipDigits && std::ranges::any_of(text, platform::IsDigit));
       if (isSkipped)

@@ -14,7 +14,7 @@ class ReplacedWordsTest : public EditingTest {
   }
 };
 
-TEST_F(ReplacedWordsTest, MayContainSoftHyphens) {
+TEST_F(ReplacedWordsTest, MayContainSoftHyphensButNotForeignLetters) {
   const struct {
     std::string find, before, after;
     bool isWholeWord = true;
@@ -22,6 +22,9 @@ TEST_F(ReplacedWordsTest, MayContainSoftHyphens) {
       {"meyerhofer", "Mey\xAD\x65rhof\xAD\x65r, Meyerhofer", "Mayer, Mayer"},
       {"meyer", "Meyer\xADhofer Ober\xADmeyer Meyer\xAD.", "Meyer\xADhofer Ober\xADmeyer Mayer\xAD."},
       {"meyer", "Mey\xAD\x65r\xADhofer", "Mayer\xADhofer", false},
+      {"m", "m {char face=Arial charset=161}\xD9{char}m {char face=Symbol charset=3}W{char}m",
+       "mayer {char face=Arial charset=161}\xD9{char}m {char face=Symbol charset=3}W{char}m"},
+      {"m", "m{char face=Symbol charset=3}\xAE", "mayer{char face=Symbol charset=3}\xAE"},
       {"r\xADh", "Meyer\xADhofer Meyerhofer", "Meyemayerofer Meyerhofer", false}};
   for (const auto& [find, before, after, isWholeWord] : cases) {
     ShowRecords({before});
