@@ -108,12 +108,15 @@ TEST_F(Scrolling, SmallWheelMovementsAddUp) {
 
 TEST_F(Scrolling, EveryLineCanBeReadWhileTurningPages) {
   constexpr int32_t kZoom = 150;
-  std::string table = "{table gap=0 padding=0 before=0}{cell header=1}head{p}er{c}{r}";
+  std::string rows;
   Texts records;
   for (int i = 100; i < 150; ++i) {
     records.push_back("a" + std::to_string(i));
-    table += (i > 100 ? "{r}" : "") + records.back() + "{c}{char size=480}b" + std::to_string(i) + "{char}";
+    rows += "{r}" + records.back() + "{c}{char size=480}b" + std::to_string(i) + "{char}";
   }
+  const auto makeTable = [&](const std::string& header) {
+    return "{table gap=0 padding=0 before=0}{cell header=1}" + header + "er{c}" + rows + "{/table}";
+  };
   // Returns the lines that are neither cut off nor covered by the frozen header.
   const auto getReadableLines = [&] {
     std::vector<std::pair<double, std::string>> lines;
@@ -130,7 +133,10 @@ TEST_F(Scrolling, EveryLineCanBeReadWhileTurningPages) {
     });
     return lines;
   };
-  for (const Texts& shown : {records, Texts{table + "{/table}"}}) {
+  const std::string table = makeTable("head{p}");
+  for (const Texts& shown : {records, Texts{table}, Texts{"1", "2", "3", "4", "5", table},
+                             Texts{makeTable("header{p}that{p}nearly{p}fills{p}the view{p}")}}) {
+    SCOPED_TRACE(shown.back().substr(0, 60));
     ShowRecords(shown);
     Document_SetZoom(window_, kZoom);
     for (const bool isDown : {true, false}) {
@@ -145,7 +151,7 @@ TEST_F(Scrolling, EveryLineCanBeReadWhileTurningPages) {
       }
       for (int i = 100; i < 150; ++i) {
         EXPECT_TRUE(read.contains("a" + std::to_string(i))) << i << isDown;
-        EXPECT_EQ(read.contains("b" + std::to_string(i)), shown.size() == 1) << i << isDown;
+        EXPECT_EQ(read.contains("b" + std::to_string(i)), shown != records) << i << isDown;
       }
     }
   }

@@ -101,6 +101,8 @@ class Viewport {
   // Like `FindTopOfRecord`, but also finds the records directly before and after the view.
   std::optional<int64_t> FindTopNearView(uint32_t index);
   int64_t LimitPageScroll(int64_t dy);
+  // Returns the height that frozen headers cover if the view starts in the table of this line.
+  int64_t GetFrozenHeight(const LineBox& line) const;
   void ClampToText();
   int64_t GetBottom(uint32_t index);
   void ScrollHorizontallyTo(const LineBox& line, double x);
