@@ -178,6 +178,32 @@ TEST_F(Scrolling, KeepsTextAtTop) {
   EXPECT_FALSE(Wnd_GetCaret(window_).IsEmpty());
 }
 
+TEST_F(Scrolling, KeepsRowBelowFrozenHeader) {
+  std::string table = "{table gap=0 padding=0 before=0}{cell header=1}a header with several lines{p}end";
+  for (int i = 100; i < 200; ++i) table += "{r}row " + std::to_string(i);
+  ShowText(table + "{/table}");
+  ScrollToThumb(DOCUMENT_SCROLL_RANGE / 2);
+  const auto getFirstRow = [&] {
+    std::map<double, std::string> lines;  // by baseline
+    double header = 0;
+    for (const std::string& painted : GetPaintedTexts(window_)) {
+      const double baseline = std::stod(painted.substr(painted.find(',') + 1));
+      if (painted.ends_with(" end")) header = baseline;
+      if (painted.find(" row ") != painted.npos) lines[baseline] = painted.substr(painted.find("row "));
+    }
+    return lines.upper_bound(header)->second;
+  };
+  const std::string before = getFirstRow();
+  for (const uint32_t zoom : {170, 50, 400, 100}) {
+    Document_SetZoom(window_, zoom);
+    EXPECT_EQ(getFirstRow(), before) << zoom;
+  }
+  for (const int32_t width : {200, 500, 270, 348}) {
+    Wnd_Move(window_, ZRECT::FromPositionAndSize({}, {width, 160}));
+    EXPECT_EQ(getFirstRow(), before) << width;
+  }
+}
+
 TEST_F(Scrolling, SavedViewKeepsTextAtTopAfterZooming) {
   std::string words, table = "{table cols=3000}";
   for (int i = 0; i < 900; ++i) {

@@ -205,8 +205,26 @@ int64_t Viewport::GetFrozenHeight(const LineBox& line) const {
 Viewport::Anchor Viewport::GetAnchor() {
   if (anchor_) return *anchor_;
   if (distance_ == 0) return {};
-  const LineBox line = records_.GetLayout(top_).FindLineAt(0, distance_);
-  return {line.Start(), typesetter_.ToTwips(distance_ - line.top)};
+  RecordLayout& layout = records_.GetLayout(top_);
+  LineBox line = layout.FindLineAt(0, distance_);
+  int64_t top = distance_;
+  if (const TableLayout* const table = line.table) {
+    if (distance_ > line.tableTop + table->HeaderBox().top) top += GetFrozenHeight(line);
+    layout.MeasureHeightUpTo(top + 1);
+    if (top >= line.tableTop + table->rowEdges.back()) {
+      // Only the headers of the table are still in view, so use the text below it.
+      line = layout.FindLineAt(0, line.tableTop + table->height);
+      top = distance_;
+    } else {
+      // In a row with cells of different heights, use the cell that has text at this position.
+      line = layout.FindLineAt(0, top);
+      for (const int64_t x : table->columnEdges) {
+        const LineBox other = layout.FindLineAt(x, top);
+        if (other.top > line.top && other.top <= top) line = other;
+      }
+    }
+  }
+  return {line.Start(), typesetter_.ToTwips(top - line.top)};
 }
 
 void Viewport::Restore(const Anchor& anchor) {
@@ -215,6 +233,7 @@ void Viewport::Restore(const Anchor& anchor) {
     const LineBox line = records_.GetLayout(top_).FindLine(*anchor.offset);
     const int64_t below = std::llround(typesetter_.ToExactDeviceUnits(anchor.below));
     distance = line.top + (line.table ? below : std::min(below, line.line->height - 1));
+    if (line.table && line.cell->row >= line.table->table->HeaderRows()) distance -= GetFrozenHeight(line);
   }
   const uint32_t top = top_;
   JumpToRecord(top, distance);

@@ -26,8 +26,8 @@ class Viewport {
     int64_t top;
   };
 
-  // The text at the top of the view. It is used to return to the same text after all lines have been broken
-  // again.
+  // The text at the top of the view, or below the frozen headers there. It is used to return to the same text
+  // after all lines have been broken again.
   struct Anchor {
     std::optional<uint32_t> offset;  // empty if the view starts at the top of a record
     double below = 0;                // distance in twips from the top of the line at `offset`
