@@ -242,13 +242,13 @@ ZRCTRL_EXPORT int32_t Document_GetViewPos(ZWND window, tagDOCUMENTVIEWPOS* posit
 // either, nothing changes.
 ZRCTRL_EXPORT int32_t Document_SetViewPos(ZWND window, const tagDOCUMENTVIEWPOS* position);
 
-// Like `tagDOCUMENTVIEWPOS`, but also identifies the line at the top of the view by its text. It can
-// therefore be found again after the zoom or the width of the window has changed.
+// Like `tagDOCUMENTVIEWPOS`, but also identifies the first line below any frozen table headers by its text.
+// It can therefore be found again after the zoom or the width of the window has changed.
 struct tagDOCUMENTSAVEDVIEW {
   tagDOCUMENTVIEWPOS position;
   int32_t startsInsideRecord;  // 0 if the view starts at the top of a record; the next two values are then 0
-  uint32_t lineOffset;         // offset in `topRecord` of the line at the top of the view
-  double lineDistance;         // in twips, from the top of this line to the top of the view
+  uint32_t lineOffset;         // offset of this line in `topRecord`
+  double lineDistance;         // in twips, from the top of this line to the top of the text below the headers
 };
 
 ZRCTRL_EXPORT int32_t Document_SaveView(ZWND window, tagDOCUMENTSAVEDVIEW* view);

@@ -156,6 +156,11 @@ Box TableLayout::HeaderBox() const {
   return {columnEdges[0], rowEdges[0], columnEdges[table->HeaderColumns()], rowEdges[table->HeaderRows()]};
 }
 
+bool TableLayout::CanFreezeHeaderRows(int64_t viewHeight) const {
+  const int64_t height = HeaderBox().Height();
+  return height > 0 && 2 * height <= viewHeight;
+}
+
 HeaderShift TableLayout::GetFrozenShift(const Box& view) const {
   const Box headers = HeaderBox();
   HeaderShift shift;
@@ -163,7 +168,7 @@ HeaderShift TableLayout::GetFrozenShift(const Box& view) const {
     const int64_t indent = std::max(headers.left + gap, -area.margin);
     shift.x = std::clamp<int64_t>(view.left - indent, 0, columnEdges.back() - headers.right);
   }
-  if (headers.Height() > 0 && headers.Height() < view.Height())
+  if (CanFreezeHeaderRows(view.Height()))
     shift.y = std::clamp<int64_t>(view.top - headers.top, 0, rowEdges.back() - headers.bottom);
   return shift;
 }

@@ -80,8 +80,11 @@ struct TableLayout {
   // Returns the area at the top left in which header rows and header columns overlap. Its width is 0 if there
   // are no header columns, and its height is 0 if there are no header rows.
   Box HeaderBox() const;
+  // Reports whether the header rows remain visible in a view of this height. They aren't frozen if they would
+  // fill more than half of the view, because the user could then see hardly any other rows.
+  bool CanFreezeHeaderRows(int64_t viewHeight) const;
   // Returns how far the headers are moved to remain visible in `view`. They stay at its edge until the end of
-  // the table pushes them out of the view. Headers that would fill the whole view aren't frozen.
+  // the table pushes them out of the view. Header columns that would fill the whole view aren't frozen.
   HeaderShift GetFrozenShift(const Box& view) const;
   // Returns how far a cell is moved when the headers are moved by `tableShift`. Cells that aren't in a header
   // stay where they are.

@@ -108,12 +108,15 @@ TEST_F(Scrolling, SmallWheelMovementsAddUp) {
 
 TEST_F(Scrolling, EveryLineCanBeReadWhileTurningPages) {
   constexpr int32_t kZoom = 150;
-  std::string table = "{table gap=0 padding=0 before=0}{cell header=1}head{p}er{c}{r}";
+  std::string rows;
   Texts records;
   for (int i = 100; i < 150; ++i) {
     records.push_back("a" + std::to_string(i));
-    table += (i > 100 ? "{r}" : "") + records.back() + "{c}{char size=480}b" + std::to_string(i) + "{char}";
+    rows += "{r}" + records.back() + "{c}{char size=480}b" + std::to_string(i) + "{char}";
   }
+  const auto makeTable = [&](const std::string& header) {
+    return "{table gap=0 padding=0 before=0}{cell header=1}" + header + "er{c}" + rows + "{/table}";
+  };
   // Returns the lines that are neither cut off nor covered by the frozen header.
   const auto getReadableLines = [&] {
     std::vector<std::pair<double, std::string>> lines;
@@ -130,7 +133,10 @@ TEST_F(Scrolling, EveryLineCanBeReadWhileTurningPages) {
     });
     return lines;
   };
-  for (const Texts& shown : {records, Texts{table + "{/table}"}}) {
+  const std::string table = makeTable("head{p}");
+  for (const Texts& shown : {records, Texts{table}, Texts{"1", "2", "3", "4", "5", table},
+                             Texts{makeTable("header{p}that{p}nearly{p}fills{p}the view{p}")}}) {
+    SCOPED_TRACE(shown.back().substr(0, 60));
     ShowRecords(shown);
     Document_SetZoom(window_, kZoom);
     for (const bool isDown : {true, false}) {
@@ -145,7 +151,7 @@ TEST_F(Scrolling, EveryLineCanBeReadWhileTurningPages) {
       }
       for (int i = 100; i < 150; ++i) {
         EXPECT_TRUE(read.contains("a" + std::to_string(i))) << i << isDown;
-        EXPECT_EQ(read.contains("b" + std::to_string(i)), shown.size() == 1) << i << isDown;
+        EXPECT_EQ(read.contains("b" + std::to_string(i)), shown != records) << i << isDown;
       }
     }
   }
@@ -170,6 +176,32 @@ TEST_F(Scrolling, KeepsTextAtTop) {
   Click(window_, {300, 150});
   Document_SetZoom(window_, 300);
   EXPECT_FALSE(Wnd_GetCaret(window_).IsEmpty());
+}
+
+TEST_F(Scrolling, KeepsRowBelowFrozenHeader) {
+  std::string table = "{table gap=0 padding=0 before=0}{cell header=1}a header with several lines{p}end";
+  for (int i = 100; i < 200; ++i) table += "{r}row " + std::to_string(i);
+  ShowText(table + "{/table}");
+  ScrollToThumb(DOCUMENT_SCROLL_RANGE / 2);
+  const auto getFirstRow = [&] {
+    std::map<double, std::string> lines;  // by baseline
+    double header = 0;
+    for (const std::string& painted : GetPaintedTexts(window_)) {
+      const double baseline = std::stod(painted.substr(painted.find(',') + 1));
+      if (painted.ends_with(" end")) header = baseline;
+      if (painted.find(" row ") != painted.npos) lines[baseline] = painted.substr(painted.find("row "));
+    }
+    return lines.upper_bound(header)->second;
+  };
+  const std::string before = getFirstRow();
+  for (const uint32_t zoom : {170, 50, 400, 100}) {
+    Document_SetZoom(window_, zoom);
+    EXPECT_EQ(getFirstRow(), before) << zoom;
+  }
+  for (const int32_t width : {200, 500, 270, 348}) {
+    Wnd_Move(window_, ZRECT::FromPositionAndSize({}, {width, 160}));
+    EXPECT_EQ(getFirstRow(), before) << width;
+  }
 }
 
 TEST_F(Scrolling, SavedViewKeepsTextAtTopAfterZooming) {

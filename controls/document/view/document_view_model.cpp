@@ -60,13 +60,16 @@ void DocumentViewModel::SetMaxTextWidth(int32_t twips) {
 
 void DocumentViewModel::ChangeLayout(const std::function<void()>& change) {
   const Viewport::Anchor anchor = viewport_.GetAnchor();
-  const bool caretWasInView = CaretRect().has_value();
+  const std::optional<ZRECT> caret = CaretRect();
+  // If the headers are no longer frozen afterward, don't scroll back to the start of the table.
+  const bool isInFrozenHeader =
+      caret && GetPointInfo(*this, caret->left, caret->top).zone == Zone::kFrozenRows;
   change();
   mixedAttributes_.reset();
   records_.ResetLayout(viewport_.GetTextAreaWidth());
   viewport_.Restore(anchor);
-  if (!caretWasInView) return;
-  if (!CaretRect()) viewport_.RevealPosition(selection_.caret, kAnywhere);
+  if (!caret) return;
+  if (!isInFrozenHeader && !CaretRect()) viewport_.RevealPosition(selection_.caret, kAnywhere);
   RememberCaretColumn();
   RememberCaretLine();
 }

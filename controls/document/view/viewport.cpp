@@ -120,30 +120,29 @@ int64_t Viewport::LimitPageScroll(int64_t dy) {
   RecordLayout& layout = records_.GetLayout(record.index);
   const LineBox nearest = layout.FindLineAt(0, (isDown ? Height() - 1 : 0) - record.top);
   std::vector<int64_t> columns{0};
-  int64_t top = 0;  // bottom of the frozen headers, after scrolling down or before scrolling up
+  Box headers;  // the table headers that are frozen or will be frozen after scrolling, without their shift
+  int64_t edge = isDown ? Height() : 0;  // where the text that can be read now ends or starts
   if (const TableLayout* const table = nearest.table) {
     columns.assign(table->columnEdges.begin(), table->columnEdges.end() - 1);
-    const Box headers = table->HeaderBox();
     const int64_t tableTop = record.top + nearest.tableTop;
-    if (!isDown) {
-      if (const int64_t shift = table->GetFrozenShift(GetViewInRecord(tableTop)).y)
-        top = std::max<int64_t>(tableTop + headers.bottom + shift, 0);
-    } else if (nearest.cell->row >= table->table->HeaderRows() && headers.Height() < Height()) {
-      top = headers.Height();
-    }
+    if (GetFrozenHeight(nearest)) headers = table->HeaderBox().MovedBy(0, tableTop);
+    const int64_t shift = table->GetFrozenShift(GetViewInRecord(tableTop)).y;
+    if (!isDown && shift) edge = std::max<int64_t>(headers.bottom + shift, 0);
   }
 
-  const int64_t edge = isDown ? Height() : top;
   int64_t next = edge;  // where the text that can't be read yet starts, or ends when scrolling up
   for (const int64_t x : columns) {
     const LineBox line = layout.FindLineAt(x, (isDown ? edge - 1 : edge) - record.top);
     const int64_t textTop = record.top + line.top + line.line->above;
     const int64_t textBottom = record.top + line.Bottom() - line.line->below;
-    // Tall pictures don't count. Otherwise, the view would hardly move.
-    if (textTop >= edge || textBottom <= edge || textBottom - textTop > (Height() - top) / 2) continue;
+    // Don't stop at a picture that almost fills the view. Otherwise, the view would hardly move.
+    const int64_t step = isDown ? textTop - headers.Height() : Height() - textBottom;
+    if (textTop >= edge || textBottom <= edge || step < (Height() - headers.Height()) / 4) continue;
     next = isDown ? std::min(next, textTop) : std::max(next, textBottom);
   }
-  return isDown ? std::min(dy, next - top) : std::max(dy, next - Height());
+  if (!isDown) return std::max(dy, next - Height());
+  // The headers cover text only after they have reached the top of the view.
+  return std::min(dy, std::max(next - headers.Height(), headers.top));
 }
 
 void Viewport::MoveTo(uint32_t record, int64_t distance) {
@@ -178,8 +177,7 @@ void Viewport::RevealPosition(Position position, Band band) {
   const std::optional<int64_t> recordTop = FindTopNearView(position.record);
   int64_t top = line.top;
   if (line.table && line.cell->row >= line.table->table->HeaderRows()) {
-    if (const int64_t headers = line.table->HeaderBox().Height(); headers < size_.height)
-      bandTop = std::max(bandTop, headers);
+    bandTop = std::max(bandTop, GetFrozenHeight(line));
   } else if (line.table && recordTop && band.bottom == 0) {
     top += line.table->GetFrozenShift(GetViewInRecord(*recordTop + line.tableTop)).y;
   }
@@ -200,11 +198,33 @@ void Viewport::ScrollHorizontallyTo(const LineBox& line, double x) {
   if (position < bandLeft || position > bandRight) MoveLeftTo(left_ + position - (bandLeft + bandRight) / 2);
 }
 
+int64_t Viewport::GetFrozenHeight(const LineBox& line) const {
+  return line.table && line.table->CanFreezeHeaderRows(Height()) ? line.table->HeaderBox().Height() : 0;
+}
+
 Viewport::Anchor Viewport::GetAnchor() {
   if (anchor_) return *anchor_;
   if (distance_ == 0) return {};
-  const LineBox line = records_.GetLayout(top_).FindLineAt(0, distance_);
-  return {line.Start(), typesetter_.ToTwips(distance_ - line.top)};
+  RecordLayout& layout = records_.GetLayout(top_);
+  LineBox line = layout.FindLineAt(0, distance_);
+  int64_t top = distance_;
+  if (const TableLayout* const table = line.table) {
+    if (distance_ > line.tableTop + table->HeaderBox().top) top += GetFrozenHeight(line);
+    layout.MeasureHeightUpTo(top + 1);
+    if (top >= line.tableTop + table->rowEdges.back()) {
+      // Only the headers of the table are still in view, so use the text below it.
+      line = layout.FindLineAt(0, line.tableTop + table->height);
+      top = distance_;
+    } else {
+      // In a row with cells of different heights, use the cell that has text at this position.
+      line = layout.FindLineAt(0, top);
+      for (const int64_t x : table->columnEdges) {
+        const LineBox other = layout.FindLineAt(x, top);
+        if (other.top > line.top && other.top <= top) line = other;
+      }
+    }
+  }
+  return {line.Start(), typesetter_.ToTwips(top - line.top)};
 }
 
 void Viewport::Restore(const Anchor& anchor) {
@@ -213,6 +233,7 @@ void Viewport::Restore(const Anchor& anchor) {
     const LineBox line = records_.GetLayout(top_).FindLine(*anchor.offset);
     const int64_t below = std::llround(typesetter_.ToExactDeviceUnits(anchor.below));
     distance = line.top + (line.table ? below : std::min(below, line.line->height - 1));
+    if (line.table && line.cell->row >= line.table->table->HeaderRows()) distance -= GetFrozenHeight(line);
   }
   const uint32_t top = top_;
   JumpToRecord(top, distance);

@@ -26,8 +26,8 @@ class Viewport {
     int64_t top;
   };
 
-  // The text at the top of the view. It is used to return to the same text after all lines have been broken
-  // again.
+  // The text at the top of the view, or below the frozen headers there. It is used to return to the same text
+  // after all lines have been broken again.
   struct Anchor {
     std::optional<uint32_t> offset;  // empty if the view starts at the top of a record
     double below = 0;                // distance in twips from the top of the line at `offset`
@@ -101,6 +101,8 @@ class Viewport {
   // Like `FindTopOfRecord`, but also finds the records directly before and after the view.
   std::optional<int64_t> FindTopNearView(uint32_t index);
   int64_t LimitPageScroll(int64_t dy);
+  // Returns the height that frozen headers cover if the view starts in the table of this line.
+  int64_t GetFrozenHeight(const LineBox& line) const;
   void ClampToText();
   int64_t GetBottom(uint32_t index);
   void ScrollHorizontallyTo(const LineBox& line, double x);

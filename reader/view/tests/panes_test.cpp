@@ -136,6 +136,12 @@ TEST_F(PanesTest, TheMouseWheelScrollsTheContentsWhileTheFocusIsInTheText) {
   Document_SetSelection(Text(), 6, 0, 6, 0);
   RunIdleProcessing();
   EXPECT_EQ(Contents_GetCurrentRecord(contents), 1);
+
+  // A search shows the heading of its first hit, even if this hit is in the same record as the caret.
+  TurnWheel(contents, {50, 20}, kWheelNotch);
+  RunTypedQuery("leeks");
+  RunIdleProcessing();
+  EXPECT_EQ(Contents_GetCurrentRecord(contents), 1);
 }
 
 TEST_F(PanesTest, HeadingsAboveTheTextFollowChangesInOtherWindows) {
