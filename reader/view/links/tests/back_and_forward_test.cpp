@@ -86,6 +86,9 @@ class Walk : public WayBack, public testing::WithParamInterface<bool> {
     Lists& lists = lists_[view];
     for (size_t i = lists.position; i-- > 0;) {
       if (!lists.steps[i].before) continue;
+      // Go Forward returns to the position that the user leaves now, which may come from the history.
+      std::optional<Spot>& after = lists.steps[i].after;
+      if (after && after->book == GetBookName(view)) after->record = GetCurrentRecord(view);
       Arrive(*lists.steps[i].before, [] { RunCommand("Go Back"); });
       if (View() == view) lists.position = i;
       return;
