@@ -3,6 +3,7 @@
 #include "controls/document/changes/table_of_contents_text_marking.h"
 #include "controls/document/editor/notes_of_joined_paragraphs.h"
 #include "controls/document/editor/text_deletion_rules.h"
+#include "controls/document/text/plain_record_text.h"
 
 namespace document {
 namespace {
@@ -49,6 +50,19 @@ std::optional<UndoSteps::Step> FindEmptiedCellsAtCaret(Editor& editor) {
   const bool isHere = step && step->replacement->from != step->replacement->to && step->caret == caret &&
                       editor.Records().Locate(caret).cell;
   return isHere ? std::optional(*step) : std::nullopt;
+}
+
+void InsertDeletedTextAgain(Editor& editor, UndoSteps::Step deletion, uint32_t recordIndex) {
+  Replacement& replacement = *deletion.replacement;
+  replacement.from.record = replacement.to.record = deletion.caret.record = recordIndex;
+  const AdjacentRecords records{std::exchange(replacement.fragment, {}), deletion.middle};
+  for (size_t index = 0; index < records.size(); ++index)
+    replacement.fragment.push_back(records.GetRecord(index));
+  editor.Replace(UndoKind::kPaste, replacement, deletion.caret, deletion.headingsBefore, deletion.idsAbove);
+}
+
+bool HasSameText(const Record& a, const Record& b) {
+  return a.id == b.id && a.level == b.level && a.groups == b.groups && GetCharacters(a) == GetCharacters(b);
 }
 
 InsertionPoint::InsertionPoint(Editor& editor, bool isInCell, const std::optional<UndoSteps::Step>& deletion)

@@ -445,9 +445,11 @@ TEST_F(ClipboardTest, UndoNeverLosesMovedText) {
 }
 
 TEST_F(ClipboardTest, MovedTextReturnsWhenWindowWithUndonePasteIsClosed) {
-  const Texts texts{"{level Chapter}{heading}a{/heading}", "{note N}b c d", "e", "f"};
-  const std::pair<Position, Position> cuts[] = {
-      {{0, 0}, {1, 0}}, {{1, 0}, {2, 0}}, {{1, 0}, {3, 0}}, {{1, 2}, {1, 4}}, {{2, 0}, {2, 1}}};
+  const Texts texts{"{level Chapter}{heading}a{/heading}", "{note N}b c d",
+                    "{level Chapter}{heading}e{/heading}{p}f", "{table}g{c}h{/table}i"};
+  const std::pair<Position, Position> cuts[] = {{{0, 0}, {0, 1}}, {{0, 0}, {1, 0}}, {{1, 0}, {2, 0}},
+                                                {{1, 0}, {3, 0}}, {{1, 2}, {1, 4}}, {{1, 4}, {2, 2}},
+                                                {{2, 0}, {2, 1}}, {{3, 0}, {3, 3}}};
   for (const auto& [from, to] : cuts) {
     for (const bool replaces : {false, true}) {
       SCOPED_TRACE(testing::Message() << from.record << ':' << from.offset << ' ' << replaces);
@@ -470,6 +472,28 @@ TEST_F(ClipboardTest, MovedTextReturnsWhenWindowWithUndonePasteIsClosed) {
       EXPECT_EQ(DescribeStoredRecords(), before);
     }
   }
+}
+
+TEST_F(ClipboardTest, MovedHitsReturnToTheirPlaces) {
+  Sample().AddLevel("Chapter", "");
+  ShowRecords({"cat 1", "{level Chapter}{heading}dog{/heading}", "cat 2", "cow", "cat 3", "cat 4", "end"});
+  SampleInfobase target("target.tav");
+  target.SetRecords({"z"});
+  const ZWND other = OpenDocument();
+  Document_SetUndoLevels(other, UINT32_MAX);
+  ASSERT_DONE(Document_SetBinderPage(other, target.page));
+  const Texts before = DescribeStoredRecords();
+  Sample().RunQuery("cat");
+  ASSERT_DONE(Document_SetViewRecords(window_, DOCUMENT_VIEW_HITS));
+  // The second cut removes text around the position of the first one.
+  for (const auto& [from, to] : {std::pair<Position, Position>{{1, 0}, {2, 0}}, {{0, 2}, {1, 3}}}) {
+    Document_SetSelection(window_, to.record, to.offset, from.record, from.offset);
+    ASSERT_DONE(Document_Cut(window_));
+    ASSERT_DONE(Document_Paste(other, 0, 1));
+  }
+  while (Document_CanUndo(other)) ASSERT_DONE(Document_UndoCommand(other));
+  Wnd_Destroy(other);
+  EXPECT_EQ(DescribeStoredRecords(), before);
 }
 
 TEST_F(ClipboardTest, MovedTextReturnsToItsRecordEvenIfThatIsHidden) {

@@ -5,7 +5,6 @@
 #include "controls/document/clipboard/copying_and_pasting.h"
 #include "controls/document/editor/insertion_point.h"
 #include "controls/document/editor/text_insertion_and_deletion.h"
-#include "controls/document/text/plain_record_text.h"
 #include "controls/document/window/document_window.h"
 #include "controls/document/window/moved_text_recovery.h"
 #include "platform/desk/desktop.h"
@@ -53,13 +52,9 @@ std::optional<UndoSteps::Step> FindCutAtCaret(Editor& editor, const LastCopy& co
   if (cut || !copy.cut || !selection.IsEmpty() || editor.GetRecordWriter().ShowsAllRecords() ||
       editor.Records().ExternalChangeCount(LoadedRecords::kSearch) != copy.searchCount)
     return cut;
-  const Record &now = editor.Records().Text(selection.caret.record), &then = *copy.recordAtCut;
-  const bool isUnchanged = now.id == then.id && now.level == then.level && now.groups == then.groups &&
-                           GetCharacters(now) == GetCharacters(then);
-  if (!isUnchanged || selection.caret.offset != copy.cut->replacement->from.offset) return {};
-  cut = copy.cut;
-  cut->replacement->from = cut->replacement->to = selection.caret;
-  return cut;
+  const bool isUnchanged = HasSameText(editor.Records().Text(selection.caret.record), *copy.recordAtCut);
+  return isUnchanged && selection.caret.offset == copy.cut->replacement->from.offset ? copy.cut
+                                                                                     : std::nullopt;
 }
 
 // If the window hides records and has cut several of them at the caret, inserts each of them where it was and
@@ -67,12 +62,7 @@ std::optional<UndoSteps::Step> FindCutAtCaret(Editor& editor, const LastCopy& co
 bool PasteBackToHiddenPlaces(Editor& editor, const LastCopy& copy) {
   const std::optional<UndoSteps::Step> cut = FindCutAtCaret(editor, copy);
   if (!cut || cut->cutText != copy.cutText || cut->idsAbove.empty()) return false;
-  Replacement replacement = *cut->replacement;
-  const AdjacentRecords records{std::move(replacement.fragment), cut->middle};
-  replacement.fragment.clear();
-  for (size_t index = 0; index < records.size(); ++index)
-    replacement.fragment.push_back(records.GetRecord(index));
-  editor.Replace(UndoKind::kPaste, replacement, replacement.from, cut->headingsBefore, cut->idsAbove);
+  InsertDeletedTextAgain(editor, *cut, editor.GetView().GetSelection().caret.record);
   return true;
 }
 
@@ -81,7 +71,7 @@ bool PasteBackToHiddenPlaces(Editor& editor, const LastCopy& copy) {
 bool PasteBackToCells(Editor& editor, const std::shared_ptr<CutText>& cutText) {
   const std::optional<UndoSteps::Step> cut = FindEmptiedCellsAtCaret(editor);
   if (!cut || cut->cutText != cutText) return false;
-  editor.Replace(UndoKind::kPaste, *cut->replacement, cut->caret, cut->headingsBefore);
+  InsertDeletedTextAgain(editor, *cut, cut->caret.record);
   const Position end{cut->caret.record, editor.Records().Locate(cut->caret).CellEnd() - 1};
   editor.GetView().MoveCaret(end, false);
   return true;

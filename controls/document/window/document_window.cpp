@@ -72,6 +72,7 @@ intptr_t DocumentWindow::Dispatch(uint32_t message, uintptr_t wparam, intptr_t l
     case WM_DESTROY:
       Access_SetDescriber(Window(), nullptr);
       WriteBeforeUnloading();
+      ReleaseLocks();
       binding_.Unbind();
       ReturnMovedTexts(Window());
       return 0;
