@@ -418,6 +418,17 @@ TEST_F(ReaderTest, NotesHeadersAndInformation) {
   EXPECT_EQ(Codes(R"({\author a}{\header b}c{\footnote d})"), "AUTHOR HEADER 'c' POPUP_LINK({}) '1 d '");
 }
 
+TEST_F(ReaderTest, HeadersKeepTextThatIsTheSameOnAllPages) {
+  const auto getCodes = [&](const std::string& text) {
+    return Codes(
+        R"({\stylesheet{Normal;}{\s1 Firm;}}{\header{\s1{\field{\*\fldinst STYLEREF Firm}{\fldrslt Smith}}}})"
+        R"({\s1 Smi{\b th}\par\par}a\par)" +
+        text);
+  };
+  EXPECT_THAT(getCodes(R"({\footnote\s1 b}c)"), HasSubstr("'Smith' END_HEADER"));
+  EXPECT_THAT(getCodes(R"(\s1 Jones)"), testing::Not(HasSubstr("'Smith' END_HEADER")));
+}
+
 TEST_F(ReaderTest, LogosInHeadersComeLast) {
   Hide({TF_OK_BRIXA_OBJECT, TF_DEFINE_BRIXA_OBJECT});
   Expect({{R"({\headerf{\pict\pngblip 00}}a\sect\sectd{\header Title}b)",

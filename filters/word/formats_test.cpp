@@ -362,6 +362,7 @@ TEST_F(FormatsTest, KeepsEmptyLineAfterTable) {
     return codes.substr(codes.find("END_TABLE"));
   };
   EXPECT_EQ(getEnd({u"\r"}), "END_TABLE ' ' RECORD_NEW 'b'");
+  EXPECT_EQ(getEnd({u"\r", MakeModifier(0x083C, 1)}), "END_TABLE RECORD_NEW 'b'");  // hidden
   EXPECT_EQ(getEnd({u"\r\f"}), "END_TABLE PAGE_BREAK RECORD_NEW 'b'");
   EXPECT_EQ(getEnd({u"\f"}), "END_TABLE PAGE_BREAK RECORD_NEW 'b'");
 }

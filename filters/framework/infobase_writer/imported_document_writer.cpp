@@ -16,7 +16,8 @@ ImportedDocumentWriter::ImportedDocumentWriter(const FilterErrorLogger& host, ta
       objects_(host, infobase),
       definitions_(host, infobase, levels_, objects_,
                    [this] { return !output_ || heading_ != Heading::kNoLevel; }),
-      links_(host, infobase, objects_) {
+      links_(host, infobase, objects_),
+      replacesPageLayout_(proc && !options.keepsLevels && !options.hasText) {
   if (!proc) {
     proc = RecordInserter::Write;
     context = &output_.emplace(host, pendingResult_, infobase);

@@ -24,6 +24,8 @@ class ImportedDocumentWriter {
     uint32_t emptyRecordCode = TF_RECORD_NEW;
     bool mergesLevels = false;
     bool keepsLevels = false;  // existing levels (ranks of headings) keep their formats
+    // The infobase already contains text, so its header and footer must not change.
+    bool hasText = false;
   };
   // If `proc` isn't null, the writer passes the records to it as tokens. Otherwise, it stores them in the
   // infobase, before all existing records.
@@ -120,6 +122,8 @@ class ImportedDocumentWriter {
   std::string lastUnknownField_;  // name of the last field that could not begin because it isn't defined
   uint32_t recordCount_ = 0;
   bool isFromInfobase_ = false;  // whether an infobase has been read
+  // Whether the next header or footer replaces both the existing header and the existing footer
+  bool replacesPageLayout_;
   std::map<uintptr_t, std::string> captures_;
   uintptr_t lastCapture_ = 0;
   uint64_t replayedBytes_ = 0;  // size of all captured text that was inserted into the current record

@@ -249,6 +249,20 @@ TEST_F(WriterTest, OnlyFirstImportChangesNormalLevel) {
   EXPECT_EQ(import("bold=1", ""), "size=200");  // the user has deleted the first document
 }
 
+TEST_F(WriterTest, OnlyImportsIntoEmptyInfobasesReplaceHeaderAndFooter) {
+  const auto import = [&](const char* codes, const char* options) {
+    ImportCodes(codes, options, [](void*, uint32_t, uintptr_t, uintptr_t) { return 1; });
+    return ExportCodes();
+  };
+  ImportCodes("HEADER 'old' END_HEADER FOOTER 'old' END_FOOTER");
+  EXPECT_THAT(import("HEADER 'new' END_HEADER", "{Options:HasText=1}"),
+              HasSubstr("HEADER 'old' END_HEADER FOOTER 'old' END_FOOTER"));
+  EXPECT_THAT(import("RECORD_NEW 'a'", ""), HasSubstr("HEADER 'old' END_HEADER FOOTER 'old' END_FOOTER"));
+  const std::string replaced = import("FOOTER 'new' END_FOOTER FOOTER 'later' END_FOOTER", "");
+  EXPECT_THAT(replaced, HasSubstr("FOOTER 'new' END_FOOTER"));
+  EXPECT_THAT(replaced, testing::Not(HasSubstr("HEADER")));
+}
+
 // Tests imports while another user has the same infobase open.
 class SharedInfobaseTest : public WriterTest {
  protected:

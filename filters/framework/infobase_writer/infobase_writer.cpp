@@ -79,7 +79,8 @@ ImportedDocumentWriter::Options InfobaseWriter::ReadOptions() const {
   return {.recordCode = flt::FltOptGetUlNum(Options(), "RecNewRemap", 0),
           .emptyRecordCode = GetEmptyRecordCode(flt::FltOptGetInt(Options(), "EmptyRec", kEmptyBeginsRecord)),
           .mergesLevels = flt::FltOptGetInt(Options(), "MergeLevels", 0) != 0,
-          .keepsLevels = flt::FltOptGetInt(Options(), "KeepLevels", 0) != 0};
+          .keepsLevels = flt::FltOptGetInt(Options(), "KeepLevels", 0) != 0,
+          .hasText = flt::FltOptGetInt(Options(), "HasText", 0) != 0};
 }
 
 }  // namespace framework::infobase

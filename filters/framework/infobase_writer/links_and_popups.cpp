@@ -103,6 +103,11 @@ std::optional<int32_t> ImportedDocumentWriter::WriteNestingCode(TFCODE code, con
   switch (code) {
     case TF_HEADER:
     case TF_FOOTER: {
+      // If a user imports a document into an empty infobase, the existing header and footer usually belong to
+      // an earlier document that the user has deleted.
+      if (std::exchange(replacesPageLayout_, false))
+        for (const char* name : {kHeaderObject, kFooterObject})
+          Tav_DestroyObjectA(infobase_, kLayoutClass, name);
       tagTAVID id;
       return BeginObjectText(Kind::kPageLayout, kLayoutClass,
                              code == TF_HEADER ? kHeaderObject : kFooterObject, mode, &id);

@@ -1,15 +1,51 @@
 #include "filters/rtf/reading/document_prescan.h"
 
+#include <utility>
+#include <vector>
+
 #include "filters/kit/style_and_object_name_generator.h"
 
 namespace rtf::reading {
 namespace {
 
+// Counts the paragraphs of the main text that have the same style. Ignores empty paragraphs, and text outside
+// the main text, such as headers, notes and text boxes.
+class ParagraphCounter {
+ public:
+  explicit ParagraphCounter(std::map<int32_t, size_t>& counts) : counts_(counts) {}
+
+  void Process(const Token& token, size_t groupDepth) {
+    styles_.resize(groupDepth + 1, styles_.back());
+    if (groupDepth >= ignoredDepth_) return;
+    ignoredDepth_ = SIZE_MAX;
+    const Word word = token.kind == Token::Kind::kWord ? token.word : Word::kUnknown;
+    const bool isField = word == Word::kField || word == Word::kFieldResult;
+    if (token.opensGroup &&
+        ((token.isOptional && word != Word::kCharStyle) || (IsDestination(word) && !isField))) {
+      ignoredDepth_ = groupDepth;
+    } else if (word == Word::kPlainParagraph || word == Word::kParaStyle) {
+      styles_.back() = word == Word::kParaStyle ? token.number : 0;
+    } else if (word == Word::kParagraph || word == Word::kSection || word == Word::kCell) {
+      hasText_ = false;
+    } else if (token.HasWords() && !std::exchange(hasText_, true)) {
+      ++counts_[styles_.back()];
+    }
+  }
+
+ private:
+  std::map<int32_t, size_t>& counts_;
+  std::vector<int32_t> styles_ = {0};  // the current style in each open group
+  size_t ignoredDepth_ = SIZE_MAX;     // depth of the group that is being ignored
+  bool hasText_ = false;               // whether the current paragraph has been counted
+};
+
 // Collects data about the document up to the brace that ends it.
 void CollectData(Tokenizer& tokens, DocumentPrescan& survey) {
   DocumentPrescan::Section* section = &survey.sections.rbegin()->second;
   size_t depthOfStyles = SIZE_MAX;
+  ParagraphCounter paragraphs(survey.paragraphCounts);
   while (const Token* token = tokens.NextTokenInGroup(1)) {
+    paragraphs.Process(*token, tokens.GetGroupDepth());
     survey.hasStyleSheet |= token->IsWord(Word::kStyleSheet);
     survey.hasArabicEndnotes |= token->IsWord(Word::kArabicEndnotes);
     if (tokens.GetGroupDepth() < depthOfStyles)

@@ -22,6 +22,9 @@ struct DocumentPrescan {
   int32_t defaultTabWidth = kDefaultTabWidth;
   std::set<int32_t> outlineNumbers;
   std::map<uint64_t, Section> sections;  // by the position in the file where they begin
+  // For each number of a paragraph style, how many paragraphs of the main text have this style and contain
+  // text
+  std::map<int32_t, size_t> paragraphCounts;
 
   Section GetSectionAt(uint64_t offset) const;
 };

@@ -266,7 +266,11 @@ bool Parser::BeginField(Field& field) {
   field.isDone = true;
   const flt::FieldInstruction instruction = flt::ParseFieldInstruction(field.instruction);
   const std::string& keyword = instruction.keyword;
-  if (keyword == "SET" || (isInHeader_ && flt::RepeatsTextFromPage(instruction))) return false;
+  if (keyword == "SET") return false;
+  // If there is only one paragraph with this style, such as the name of the company on the cover, all pages
+  // show the same text.
+  if (isInHeader_ && flt::RepeatsTextFromPage(instruction) && !IsStyleUsedOnce(instruction.GetArgument()))
+    return false;
   if (isInHeader_ && (keyword == "NUMPAGES" || keyword == "SECTIONPAGES") &&
       CurrentGroup().story->RemoveTextAfterPageNumber())
     return false;

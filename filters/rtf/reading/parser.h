@@ -115,6 +115,8 @@ class Parser {
   Style* AddStyle(const StyleEntry& entry);
   void SendStyle(const Style& style, StyleKind kind) const;
   Style* FindStyle(int32_t number, StyleKind kind);
+  // Reports whether exactly one paragraph of the main text has this style and contains text.
+  bool IsStyleUsedOnce(std::string_view name) const;
 
   // Defined in note_and_field_parsing.cpp:
   bool ReadTextDestination(const Token& word);

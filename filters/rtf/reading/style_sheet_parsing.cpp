@@ -124,4 +124,14 @@ Style* Parser::FindStyle(int32_t number, StyleKind kind) {
   return takesFirst ? &styles_.begin()->second : nullptr;
 }
 
+bool Parser::IsStyleUsedOnce(std::string_view name) const {
+  const std::string storedName = ToName(name);
+  return std::ranges::any_of(styles_, [&](const auto& entry) {
+    const auto& [number, kind] = entry.first;
+    const auto count = survey_.paragraphCounts.find(number);
+    return kind == StyleKind::kParagraph && platform::EqualNoCase(entry.second.name, storedName) &&
+           count != survey_.paragraphCounts.end() && count->second == 1;
+  });
+}
+
 }  // namespace rtf::reading

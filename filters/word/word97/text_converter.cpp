@@ -168,8 +168,8 @@ void TextConverter97::Break() {
   if ((isBreakNext && !isEmptyPageNext) || IsPageBreakNext()) SendPageBreak();
   if (FindNextParagraph() < range_.end) {
     // An empty paragraph between a table and the end of its record isn't displayed. So a blank line needs a
-    // character.
-    if (position_ == tableEnd_ && !hasText_) Write(u" ");
+    // character, unless Word hides the line.
+    if (position_ == tableEnd_ && !hasText_ && !run_.Is(Chp::kHidden)) Write(u" ");
     return EndRecord();
   }
   CloseParagraph();
