@@ -154,10 +154,21 @@ EncodedText EncodeUtf8(std::string_view utf8, const desk::FontCharacterSet& char
 
 TextWithFont EncodeForCaret(DocumentViewModel& view, std::string_view utf8) {
   const RecordLayout& layout = view.Records().GetLayout(view.GetSelection().start.record);
-  const TextLocation caret = view.GetReportedLocation();
+  TextLocation caret = view.GetReportedLocation();
+  // Letters that replace selected symbols get the font of the text before or after the selection.
+  std::optional<Run> letters;
+  if (const Selection& selection = view.GetSelection(); !selection.IsEmpty()) {
+    for (const Position end : {selection.start, selection.end})
+      if (!letters) letters = ReplaceSymbolFont(view.Records(), view.GetTypesetter(), end, *caret.run);
+  }
+  if (letters) caret.run = &*letters;
   const CharLook look = layout.GetCharLook(caret);
   const desk::FontCharacterSet& current = GetCharacterSet(look);
   TextWithFont best{EncodeUtf8(utf8, current), std::nullopt};
+  if (letters) {
+    best.newFormat = look.format;
+    best.newFormat->mask = TAVCHAR_FONT;
+  }
   if (current.isSymbol) return best;
 
   const auto rateLoss = [](const EncodedText& encoded) {

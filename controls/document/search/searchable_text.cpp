@@ -11,8 +11,12 @@
 namespace document {
 namespace {
 
-// Unicode contains the letters of European languages before this code, and most symbols from here on.
-constexpr char32_t kFirstSymbol = 0x2000;
+bool IsUnicodeLetter(char32_t code) {
+  constexpr char32_t kLatin1End = 0x100;  // symbols such as "×" and "°" come before this code
+  // Between these codes, Unicode contains the other letters of European languages. Most symbols follow later.
+  constexpr char32_t kFirstSymbol = 0x2000;
+  return code < kLatin1End ? platform::IsLetter(static_cast<char>(code)) : code < kFirstSymbol;
+}
 
 // The text that replaces the character at `offset` in the record.
 struct Overwrite {
@@ -74,7 +78,7 @@ SearchableText::SearchableText(const RecordLayout& layout) {
     for (char& c : std::span(text_).subspan(start)) {
       const auto byte = static_cast<uint8_t>(c);
       if (byte >= ' ' && set.codes[byte] != platform::ToUnicode(byte))
-        c = set.codes[byte] < kFirstSymbol ? kForeignLetter : kForeignSymbol;
+        c = IsUnicodeLetter(set.codes[byte]) ? kForeignLetter : kForeignSymbol;
       else if (c == kImportedHardSpace)
         c = ' ';
     }

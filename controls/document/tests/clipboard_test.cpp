@@ -130,13 +130,13 @@ TEST_F(ClipboardTest, LettersNextToSymbolsAreTypedAsLetters) {
     TypeCharacters("ab");
   }
   Document_SetSelection(window_, 4, 0, 4, 1);
-  TypeCharacters("a");
+  TypeCharacters("ü");
   const tagTAVCHARA chosen = ParseCharFormat("face=Symbol charset=3");
   ASSERT_DONE(Document_SetCharFormat(window_, &chosen));
   TypeCharacters("bx\bg");
   SelectAll();
   ASSERT_DONE(Document_Copy(window_));
-  EXPECT_EQ(Clip_GetData(CF_TEXT), "\u2192ab\nab\u2192\nx\u2192aby\n\u2192\u03B1\u03B2\u2192\na\u03B2\u03B3");
+  EXPECT_EQ(Clip_GetData(CF_TEXT), "\u2192ab\nab\u2192\nx\u2192aby\n\u2192\u03B1\u03B2\u2192\nü\u03B2\u03B3");
 }
 
 TEST_F(ClipboardTest, ReportsLostAccentsAfterPasting) {

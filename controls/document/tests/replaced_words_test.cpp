@@ -25,6 +25,7 @@ TEST_F(ReplacedWordsTest, MayContainSoftHyphensButNotForeignLetters) {
       {"m", "m {char face=Arial charset=161}\xD9{char}m {char face=Symbol charset=3}W{char}m",
        "mayer {char face=Arial charset=161}\xD9{char}m {char face=Symbol charset=3}W{char}m"},
       {"m", "m{char face=Symbol charset=3}\xAE", "mayer{char face=Symbol charset=3}\xAE"},
+      {"m", "m{char face=Symbol charset=3}\xB4{char}m", "mayer{char face=Symbol charset=3}\xB4{char}mayer"},
       {"r\xADh", "Meyer\xADhofer Meyerhofer", "Meyemayerofer Meyerhofer", false}};
   for (const auto& [find, before, after, isWholeWord] : cases) {
     ShowRecords({before});
