@@ -62,6 +62,13 @@ ZWND CViewState::Restore(ZWND view) const {
   if (HasDifferentQuery(view) && ShowsHitsOnly(document)) TavView_ViewRecords(view, kViewAllRecords);
   ShowAllRecordsIfEmpty(view);
   Document_RestoreView(document, &document_);
+  // If another query has been run since, its hits may not include the saved record.
+  tagDOCUMENTVIEWPOS shown{};
+  Document_GetViewPos(document, &shown);
+  if (ShowsHitsOnly(document) && shown.caretRecord != document_.position.caretRecord) {
+    TavView_ViewRecords(view, kViewAllRecords);
+    Document_RestoreView(document, &document_);
+  }
   TavView_SelectCurrentRecordInHitList(view);
   const ZWND pane = TavView_GetHwnd(view, KX_CONTROL_OBJECT);
   Object_SetFitWindow(pane, fitsWindow_ || TavView_GetObjectFitToWindow(view));

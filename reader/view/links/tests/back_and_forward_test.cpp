@@ -336,6 +336,18 @@ TEST_F(WayBack, GoForwardReturnsToTheLastPosition) {
   EXPECT_EQ(DescribePosition(), "a 4");
 }
 
+TEST_F(WayBack, GoForwardShowsRecordsThatTheRepeatedQueryDoesNotFind) {
+  { Book book("a.tav"); }
+  Start("a.tav");
+  for (const char* word : {"word3", "word1"})
+    FollowLink({{.type = LinkType::kQuery, .query = EncodeQuery(word), .showsOnlyHits = true}});
+  ShowHistory(0);
+  ASSERT_EQ(DescribePosition(), "a 3 word3");
+  RunCommand("Go Back");
+  RunCommand("Go Forward");
+  EXPECT_EQ(DescribePosition(), "a 3 word1");
+}
+
 TEST_F(WayBack, ShowsTheSameLinesAfterZooming) {
   std::string words;
   for (int i = 1000; i < 5000; ++i) words += "w" + std::to_string(i) + " ";
