@@ -159,9 +159,10 @@ bool MergedText::HasOriginalWords() const {
   std::string own, original;
   Paragraphs paragraphs;
   ForEachToken(text_, [&](uint32_t token, uintptr_t a, uintptr_t b) {
-    const Part part = paragraphs_[paragraphs.Advance(token)];
-    if (token != TXR_TEXT || part == Part::kNew) return;
-    (part == Part::kOwn ? own : original).append(reinterpret_cast<const char*>(a), b);
+    const size_t at = paragraphs.Advance(token);
+    // `paragraphs_` doesn't include a last paragraph that contains only formats.
+    if (token != TXR_TEXT || paragraphs_[at] == Part::kNew) return;
+    (paragraphs_[at] == Part::kOwn ? own : original).append(reinterpret_cast<const char*>(a), b);
   });
   return own == original;
 }

@@ -397,6 +397,23 @@ TEST_F(ReconcileTest, KeepsNumberThatBothHaveChanged) {
     EXPECT_THAT(GetWords(*shadow->infobase, GetRecord(*shadow->infobase, id)), Contains(HasSubstr("120")));
 }
 
+// If a reader deletes all words of a paragraph, its format can remain.
+TEST_F(ReconcileTest, ReaderTextCanConsistOfFormats) {
+  const tagTAVCHARA bold{.size = sizeof bold, .mask = TAVCHAR_BOLD, .bold = 1};
+  RecordTextRewriter formats;
+  formats.Write(TXR_CHARFORMAT, reinterpret_cast<uintptr_t>(&bold));
+  const std::vector<uint8_t> text = formats.FinishText();
+  ASSERT_FALSE(text.empty());
+  const STAVID record = Write(master, {}, "old");
+  PublishEdition();
+  Rewrite(shadow, record, std::string(text.begin(), text.end()));
+  Rewrite(master, record, "new");
+  PublishEdition();
+  Reconcile();
+  ASSERT_EQ(result, 0) << error;
+  EXPECT_THAT(GetWords(*shadow->infobase, GetRecord(*shadow->infobase, record)), Contains(HasSubstr("new")));
+}
+
 // The publisher leaves out a chapter by mistake. The next edition contains it again.
 TEST_F(ReconcileTest, MarkedTextIsNotMergedIfMasterContainsItAgain) {
   const auto write = [](bool isHighlighted) {
