@@ -325,7 +325,8 @@ void CPageFileView::FlushCache(bool notifyTransactions) {
 bool CPageFileView::Reconnect() {
   const bool isLocalDrive = !file_.AreLocksHidden();
   if (IsNew() || (isLocalDrive && !GetFile().IsVolumeReplaced())) return false;
-  if (isOnlyEditor_ || (!isLocalDrive && file_.TryFlush())) return !isLocalDrive;
+  const bool mustReopen = isLocalDrive || userWithInterruptedSave_ != 0;
+  if (isOnlyEditor_ || (!mustReopen && file_.TryFlush())) return !isLocalDrive;
   const bool isOurs = Reopen();
   if (isLocalDrive) {
     reservations_ = {};
