@@ -554,30 +554,16 @@ TEST_F(NetworkFolder, KeepsChangesIfServerIsLostDuringSave) {
 
 // sshfs unmounts its folder if the connection is lost.
 TEST_F(NetworkFolder, CanSaveAfterFolderWasMountedAgain) {
-  const auto unmount = [](void* far, uint32_t, const char* step) {
-    if (std::string_view(step).starts_with("PF-")) static_cast<decltype(network)*>(far)->reset();
-    return 1;
-  };
-  enum { kBeforeSave, kDuringSave, kDuringSaveThenClosed };
-  size_t records = 1;
-  for (const auto lost : {kBeforeSave, kDuringSave, kDuringSaveThenClosed}) {
-    SCOPED_TRACE(lost);
-    open = Open(fs::absolute(kNetworkPath));
-    Write(open, {}, LongText());
-    if (lost == kBeforeSave) {
-      network.reset();
-    } else {
-      EXPECT_NE(Srv_Commit(open, unmount, &network, &version, error), 0);
-      EXPECT_THAT(error, HasMessage(msg::kUnreachable));
-    }
-    network.emplace("server", "far");
-    if (lost != kDuringSaveThenClosed) Commit(open), ++records;
-    Srv_CloseInfobase(open);
-    open = Open(kLocalPath);
-    EXPECT_EQ(Read(open).size(), records);
-    EXPECT_EQ(Confirm(open), "");
-    Srv_CloseInfobase(open);
-  }
+  open = Open(fs::absolute(kNetworkPath));
+  Write(open, {}, "kept");
+  network.reset();
+  network.emplace("server", "far");
+  Commit(open);
+  Srv_CloseInfobase(open);
+  open = Open(kLocalPath);
+  EXPECT_THAT(Read(open), ElementsAre("kept", "first"));
+  EXPECT_EQ(Confirm(open), "");
+  Srv_CloseInfobase(open);
 }
 
 TEST_F(NetworkFolder, ReportsReasonIfNewInfobaseIsLost) {

@@ -89,10 +89,7 @@ class NetworkSharedFile : private CEZFile {
   void FlushIfLocksHidden();
 
   // ---- Other machines. The parameter `hasUsersWithoutLock` is described in `WriterLease`.
-  bool CanWriteNow();  // whether no other machine is writing
-  // While the folder can't be reached, `CanWriteNow` returns false, too. This function reports whether the
-  // machine may be able to continue afterward.
-  bool MayWriteLater() { return lateWrite_.end == 0 && !IsWrittenByOtherMachine(false); }
+  bool CanWriteNow();    // whether no other machine is writing
   void CheckMayWrite();  // throws if another machine is writing, as `Write` does
   // Reports whether data with a wrong checksum is really damaged, so that it may be repaired. If the folder
   // hides the locks of other machines, one of them may be writing this data right now.

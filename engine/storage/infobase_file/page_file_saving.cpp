@@ -23,8 +23,6 @@
 // has this state, the second copy of the transaction data must not change, because it shows which undo file
 // belongs to the save. Every flush is necessary. Before you remove one or change the order, consider all
 // possible crashes, including those during a recovery.
-#include <unistd.h>
-
 #include <algorithm>
 #include <array>
 #include <set>
@@ -274,49 +272,36 @@ void CPageFileTransaction::FinishSaving(const TransData& state, std::vector<uint
 }
 
 // Restores the old state after a failed save. If the connection to a network folder was lost, tries again
-// until the folder can be reached or the timeout has passed. After that, or if the folder was unmounted, the
-// old state is restored as soon as the file can be opened again (`OnReconnected`). If the old state can't be
-// restored, or another machine is already writing to the infobase, this transaction can no longer be used
-// (`MarkFailed`).
+// until the folder can be reached or the timeout has passed. If the old state can't be restored, or another
+// machine is already writing to the infobase, this transaction can no longer be used (`MarkFailed`).
 void CPageFileTransaction::UndoSave() noexcept {
   for (RetryTimer timer(GetTimeoutMilliseconds(), 500);;) {
     const uint32_t brokenConnections = platform::CountBrokenConnections();
     try {
       if (!view_.CanWriteNow()) {
-        if (view_.file_.MayWriteLater()) break;
         view_.UndoLateWrite(user_, *backup_);
         return MarkFailed();
       }
-      if (view_.file_.AreLocksHidden() && !view_.Reopen()) return MarkFailed();
-      RestoreOldState();
+      if (view_.file_.AreLocksHidden()) {
+        if (!view_.Reopen()) return MarkFailed();
+        backup_->Reopen(view_.GetBackupOwner(user_, backup_->GetPath()));
+      }
+      // If another edition was copied over the file, it must not be changed. If the connection was lost, the
+      // user's state in the file may be lost, too, so any state is accepted.
+      view_.CheckIsRegistered(ActiveUserTableLock(view_), user_,
+                              view_.file_.AreLocksHidden() ? kUserFree : kUserQueued);
+      // The save may have failed after changing the user's state. Set it back to kUserSaving, so that other
+      // programs undo the save if this program crashes now.
+      SetUserState(kUserSaving);
+      view_.RestoreFromBackup(*backup_);
+      view_.FinishUndoing(user_);
       return view_.FlushCache(true);
     } catch (const CException&) {
-      const bool isUnmounted = access(view_.GetPath().c_str(), F_OK) != 0;
-      const bool mayReconnect = view_.file_.AreLocksHidden() && view_.file_.MayWriteLater() &&
-                                (isUnmounted || platform::CountBrokenConnections() != brokenConnections);
-      if (!mayReconnect) return MarkFailed();
-      if (isUnmounted || !timer.WaitForRetry()) break;
+      const bool mayReconnect =
+          view_.file_.AreLocksHidden() && platform::CountBrokenConnections() != brokenConnections;
+      if (!mayReconnect || !timer.WaitForRetry()) return MarkFailed();
     }
   }
-  view_.userWithInterruptedSave_ = user_;
-  SetWriteControl(false);
-}
-
-void CPageFileTransaction::UndoInterruptedSave() {
-  if (view_.userWithInterruptedSave_ != 0) view_.Reconnect();
-}
-
-void CPageFileTransaction::RestoreOldState() {
-  if (view_.file_.AreLocksHidden()) backup_->Reopen(view_.GetBackupOwner(user_, backup_->GetPath()));
-  // If another edition was copied over the file, it must not be changed. If the connection was lost, the
-  // user's state in the file may be lost, too, so any state is accepted.
-  view_.CheckIsRegistered(ActiveUserTableLock(view_), user_,
-                          view_.file_.AreLocksHidden() ? kUserFree : kUserQueued);
-  // The save may have failed after changing the user's state. Set it back to kUserSaving, so that other
-  // programs undo the save if this program crashes now.
-  SetUserState(kUserSaving);
-  view_.RestoreFromBackup(*backup_);
-  view_.FinishUndoing(user_);
 }
 
 // Discards all changes after a failed save. The file is in its old state.
@@ -335,7 +320,6 @@ void CPageFileTransaction::DropChanges() noexcept {
 // undo file are kept. To other programs, the user seems to have crashed, so one of them will undo the save.
 void CPageFileTransaction::MarkFailed() noexcept {
   hasFailed_ = true;
-  if (HasInterruptedSave()) view_.userWithInterruptedSave_ = 0;
   SetWriteControl(false);
   DropAllLevels();
   itemLocks_.TruncateAt(0);
@@ -412,7 +396,6 @@ void CPageFileTransaction::KeepOnlyItemLocks() noexcept {
 void CPageFileTransaction::BackUpItemLocks(const LoggedItemLocks& locks) {
   CheckHasNotFailed();
   if (user_ == 0) return;
-  UndoInterruptedSave();
   OpenBackup();
   if (backup_) {
     WriteItemLocks(*backup_, locks);
@@ -434,7 +417,7 @@ void CPageFileTransaction::ReleaseItemLocks(size_t firstLock) noexcept {
 
 // Ends editing: releases edit control and the item locks, and deletes the undo file.
 void CPageFileTransaction::EndEditing() noexcept {
-  if (hasFailed_ || user_ == 0 || HasInterruptedSave()) return;
+  if (hasFailed_ || user_ == 0) return;
   if (!hasWriteControl_ && !backup_ && itemLocks_.Empty()) return;
   auto backup = std::move(backup_);
   try {

@@ -52,7 +52,6 @@ CPageFileTransaction::~CPageFileTransaction() {
     if (user_ != 0) view_.Reconnect();
   } catch (const CException&) {
   }
-  if (HasInterruptedSave()) MarkFailed();  // another program undoes the save
   view_.RemoveCacheNotifyClass(this);
   try {
     Rollback(true);
@@ -204,7 +203,6 @@ uint16_t CPageFileTransaction::CommitToParent(engine::CInfobase* infobase, commo
 void CPageFileTransaction::GetWriteControl() {
   CheckHasNotFailed();
   if (hasWriteControl_) return;
-  UndoInterruptedSave();
   if (user_ == 0) throw CException(TAV_FAILED, "A transaction that only reads was to change its file.");
   if (view_.MustFlushToDisk()) CreateBackup();  // for lock files, `LogLockFile` does this
   view_.GetEditControl(user_);
@@ -253,7 +251,6 @@ void CPageFileTransaction::PrepareToWrite() {
 bool CPageFileTransaction::ChangeAccess(TAV_OPENTYPE access) {
   CheckHasNotFailed();
   if (access == openType_) return true;
-  UndoInterruptedSave();
   const bool isEditor = access != kOpenForReading;
   if (!isEditor && HasUnsavedChanges()) return false;
   const bool needsUser = isEditor && user_ == 0;
@@ -348,7 +345,6 @@ PageLock CPageFileTransaction::ReadSharedPage(uint32_t pageNumber) {
   };
   PageLock page = read();
   if (GetStamp(page.Bytes()) <= version_) return page;
-  UndoInterruptedSave();
   int roundsWithoutSave = 0;
   for (RetryTimer timer(5 * GetTimeoutMilliseconds(), 3);;) {
     page = PageLock();
@@ -506,16 +502,6 @@ void CPageFileTransaction::PageCacheFlushed() {
 void CPageFileTransaction::OnReconnected(bool isOurs) {
   if (user_ == 0) return;
   if (!isOurs || !view_.GetUserInfo(user_)) return MarkFailed();
-  if (HasInterruptedSave()) {
-    const uint32_t brokenConnections = platform::CountBrokenConnections();
-    try {
-      RestoreOldState();
-    } catch (const CException&) {
-      if (platform::CountBrokenConnections() != brokenConnections) throw;  // tried again later
-      return MarkFailed();
-    }
-    view_.userWithInterruptedSave_ = 0;
-  }
   needsNewBackup_ = backup_ != nullptr;
   ActiveUserTableLock users(view_);
   users.Dequeue(user_);

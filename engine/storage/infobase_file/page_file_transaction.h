@@ -138,12 +138,6 @@ class CPageFileTransaction : public CTransaction, private CNotifyOfCacheCleanup,
   std::vector<uint32_t> WritePages(TransData& state, const Report& report);
   void FinishSaving(const TransData& state, std::vector<uint32_t> freedPages) noexcept;
   void UndoSave() noexcept;
-  void RestoreOldState();
-  // Whether a save of this transaction was interrupted, and can only be undone when its network folder can be
-  // reached again. Until then, the undo file must not change.
-  bool HasInterruptedSave() const { return user_ != 0 && view_.userWithInterruptedSave_ == user_; }
-  // If this program has such a save in the file, undoes it. Throws if the folder still can't be reached.
-  void UndoInterruptedSave();
   void DropChanges() noexcept;
   void MarkFailed() noexcept;
   void UnregisterUser() noexcept;

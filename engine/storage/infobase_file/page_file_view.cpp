@@ -325,8 +325,7 @@ void CPageFileView::FlushCache(bool notifyTransactions) {
 bool CPageFileView::Reconnect() {
   const bool isLocalDrive = !file_.AreLocksHidden();
   if (IsNew() || (isLocalDrive && !GetFile().IsVolumeReplaced())) return false;
-  const bool mustReopen = isLocalDrive || userWithInterruptedSave_ != 0;
-  if (isOnlyEditor_ || (!mustReopen && file_.TryFlush())) return !isLocalDrive;
+  if (isOnlyEditor_ || (!isLocalDrive && file_.TryFlush())) return !isLocalDrive;
   const bool isOurs = Reopen();
   if (isLocalDrive) {
     reservations_ = {};

@@ -263,9 +263,6 @@ class CPageFileView : public CachedPageFile {
   // registered. If the file has a different number now, another edition was copied over it, and the user
   // can't save.
   std::array<uint32_t, kLastUser + 1> lockNumbers_{};
-  // User of this program whose interrupted save could not be undone yet, because the network folder can't be
-  // reached; 0 if there is none. `Reconnect` undoes the save.
-  uint16_t userWithInterruptedSave_ = 0;
   // Crashed users whose interrupted save has left the file consistent. They stay in the user table while this
   // program only reads.
   std::bitset<kLastUser + 1> harmlessCrashedUsers_;
