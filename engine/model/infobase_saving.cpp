@@ -127,13 +127,20 @@ void CInfobase::CheckNotInCallback() const {
 // Throws if the file was deleted or replaced. Linux allows this even while the file is open. A save would
 // then succeed, but nobody would ever see the saved data. The path that the user has opened may be a link, so
 // this function also checks whether it leads to a different file now.
+//
+// After a network folder was mounted again, the open file still belongs to the old mount, and also seems to
+// have been replaced. In this case, the file is opened again.
 void CInfobase::CheckFileExists() {
   GetView().FollowRename();
   const platform::CFile& file = GetView().GetFile();
-  std::error_code unknown;
-  const bool isOtherFile =
-      path_.starts_with('/') && !file.IsSameFile(path_) && std::filesystem::exists(path_, unknown);
-  if (file.IsNoLongerAtPath() || isOtherFile) CException::Throw(TAV_FAILED, msg::kRemovedOrReplaced, {path_});
+  const auto isRemovedOrReplaced = [&] {
+    std::error_code unknown;
+    const bool isOtherFile =
+        path_.starts_with('/') && !file.IsSameFile(path_) && std::filesystem::exists(path_, unknown);
+    return file.IsNoLongerAtPath() || isOtherFile;
+  };
+  if (isRemovedOrReplaced() && GetView().GetMainFile().AreLocksHidden()) GetView().Reconnect();
+  if (isRemovedOrReplaced()) CException::Throw(TAV_FAILED, msg::kRemovedOrReplaced, {path_});
   if (!file.IsSameFile(path_)) path_ = file.GetPath();
 }
 

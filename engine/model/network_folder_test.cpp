@@ -552,6 +552,20 @@ TEST_F(NetworkFolder, KeepsChangesIfServerIsLostDuringSave) {
   Srv_CloseInfobase(open);
 }
 
+// sshfs unmounts its folder if the connection is lost.
+TEST_F(NetworkFolder, CanSaveAfterFolderWasMountedAgain) {
+  open = Open(fs::absolute(kNetworkPath));
+  Write(open, {}, "kept");
+  network.reset();
+  network.emplace("server", "far");
+  Commit(open);
+  Srv_CloseInfobase(open);
+  open = Open(kLocalPath);
+  EXPECT_THAT(Read(open), ElementsAre("kept", "first"));
+  EXPECT_EQ(Confirm(open), "");
+  Srv_CloseInfobase(open);
+}
+
 TEST_F(NetworkFolder, ReportsReasonIfNewInfobaseIsLost) {
   open = Create("far/new.tav");
   Write(open, {}, "lost");

@@ -4,6 +4,7 @@
 #include "controls/templates/control_kinds.h"
 #include "controls/templates/query_template_file.h"
 #include "platform/test_listener.h"
+#include "platform/test_network_folder.h"
 #include "platform/test_process.h"
 #include "reader/editing/commands/commands.enu.h"
 #include "reader/view/commands/commands.enu.h"
@@ -80,6 +81,41 @@ TEST_F(QueriesTest, ReportsOnceThatSearchedFileWasReplaced) {
   }
   const std::string message = uikit::FormatResourceString(msg::kSearchesReplacedFile, {"book.tav"});
   EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(message, message));
+}
+
+TEST_F(QueriesTest, ReportsReplacedMasterEvenIfNotesAreUnsaved) {
+  StartOnBook();
+  const tagTAVCREATEOPTIONSA options{
+      .size = sizeof options, .flags = TAVCREATE_SHADOW, .master = TavView_GetTav(View())};
+  ASSERT_TRUE(TavView_Create("notes.sdw", options, false, false));
+  AddGroup("Unsaved");
+  MakeBook("new.tav");
+  std::filesystem::rename("new.tav", "book.tav");
+  ExpectMessageBox();
+  RunTypedQuery("red");
+  EXPECT_THAT(GetMessageBoxTexts(),
+              ElementsAre(uikit::FormatResourceString(msg::kSearchesReplacedFile, {"book.tav"})));
+}
+
+// When a network folder is mounted again, its files can get other inodes.
+TEST_F(QueriesTest, RemountedFolderIsNotReportedAsNewEdition) {
+  std::filesystem::create_directory("server");
+  MakeBook("server/book.tav");
+  std::optional<platform::TestNetworkFolder> network(std::in_place, "server", "far");
+  if (!network->IsPossible()) GTEST_SKIP() << "this user cannot mount";
+  Start("far/book.tav");
+  const tagTAVCREATEOPTIONSA options{
+      .size = sizeof options, .flags = TAVCREATE_SHADOW, .master = TavView_GetTav(View())};
+  ASSERT_TRUE(TavView_Create("notes.sdw", options, false, false));
+  network.reset();
+  std::ofstream("server/a.txt") << "a";
+  network.emplace("server", "far");
+  EXPECT_TRUE(std::filesystem::exists("far/a.txt"));  // gets the inode that the book had before
+  for (int opened = 0; opened < 2; ++opened) {
+    RunTypedQuery("red");
+    EXPECT_EQ(GetStatusTexts()[1], "With hits: 1 / 2");
+    RunCommand("Close");
+  }
 }
 
 TEST_F(QueriesTest, RunsOneQueryPerEnterAndNoneOnLosingFocus) {

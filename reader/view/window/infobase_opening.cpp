@@ -294,19 +294,21 @@ void ReportReplacedFile(const tagTAVVIEW* view) {
   if (shown == ShownInfobases().end() || shown->isReplacementReported) return;
   const std::string file = GetLocator(infobase.get()), master = GetMasterLocator(infobase.get());
   const ino_t currentFile = GetInode(file), currentMaster = GetInode(master);
-  std::string replaced;
-  if (currentMaster != 0 && shown->master != 0 && currentMaster != shown->master) replaced = master;
-  if (currentFile != 0 && currentFile != shown->file) {
-    // In some network folders, the inode also changes when the engine opens the file again to edit it. Only
-    // the engine can distinguish this from a replacement.
-    if (RefreshInfobase(infobase.get(), window) == TAV_OK)
-      shown->file = currentFile;
-    else
-      replaced = file;
+  const bool isOtherFile = currentFile != 0 && currentFile != shown->file;
+  const bool isOtherMaster = currentMaster != 0 && shown->master != 0 && currentMaster != shown->master;
+  if (!isOtherFile && !isOtherMaster) return;
+  // In some network folders, the inodes also change when the folder is mounted again, or when the engine
+  // opens the file again to edit it. Only the engine can distinguish this from a replacement. It doesn't
+  // check the master while the shadow has unsaved changes.
+  const bool isRefreshed = RefreshInfobase(infobase.get(), window) == TAV_OK;
+  if (isRefreshed && isOtherFile) shown->file = currentFile;
+  if (isRefreshed && (!isOtherMaster || !Tav_IsModified(infobase.get()))) {
+    if (isOtherMaster) shown->master = currentMaster;
+    return;
   }
-  if (replaced.empty()) return;
   shown->isReplacementReported = true;
-  const std::string name = platform::GetFileName(common::SplitUIL(replaced).path);
+  const std::string name =
+      platform::GetFileName(common::SplitUIL(isRefreshed || !isOtherFile ? master : file).path);
   Dlg_MessageBox(window, uikit::FormatResourceString(msg::kSearchesReplacedFile, {name}),
                  uikit::Brevio_GetTitle(), kIconWarning);
 }
