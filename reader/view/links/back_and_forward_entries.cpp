@@ -71,10 +71,11 @@ class CBackTrack : public tagKXBACKTRACKNODE {
   static int32_t GoBack(tagKXBACKTRACKNODE* node) {
     CBackTrack& entry = *static_cast<CBackTrack*>(node);
     // Remember what the user sees now, so that Go Forward returns to this position and not to where the step
-    // originally ended.
+    // originally ended. The user sees it in `destination_`. An earlier Go Back may have set `source_` to
+    // another window.
     std::optional<CViewState> left;
-    if (entry.source_ == entry.destination_ && entry.after_ && entry.after_->IsOfSameInfobase(entry.source_))
-      left = CViewState::Save(entry.source_);
+    if (entry.after_ && entry.after_->IsOfSameInfobase(entry.destination_))
+      left = CViewState::Save(entry.destination_);
     const ZWND view = entry.before_->Restore(Either(entry.source_, entry.destination_));
     if (view && left) entry.after_ = std::move(left);
     return entry.Arrived(view, &entry.source_);

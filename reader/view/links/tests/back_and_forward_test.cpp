@@ -336,6 +336,25 @@ TEST_F(WayBack, GoForwardReturnsToTheLastPosition) {
   EXPECT_EQ(DescribePosition(), "a 4");
 }
 
+TEST_F(WayBack, GoForwardReturnsToTheLastPositionAfterGoBackHasActivatedAnotherWindow) {
+  { Book a("a.tav"), b("b.tav"); }
+  Start("a.tav");
+  Frame_SetRecycleView(true);
+  const ZWND view = View();
+  ASSERT_TRUE(FollowLink({{.type = LinkType::kInterJump, .locator = "b", .name = "d2"}}));
+  const ZWND other = TavView_Open("a.tav");
+  Mdi_Activate(view);
+  RunCommand("Go Back");
+  ASSERT_EQ(View(), other);
+  TavView_Close(other, false);
+  ASSERT_EQ(DescribePosition(), "b 2");
+  RequireSuccess(Document_SetSelection(Text(), 4, 0, 4, 0));
+  RunCommand("Go Back");
+  EXPECT_EQ(DescribePosition(), "a 0");
+  RunCommand("Go Forward");
+  EXPECT_EQ(DescribePosition(), "b 4");
+}
+
 TEST_F(WayBack, GoForwardShowsRecordsThatTheRepeatedQueryDoesNotFind) {
   { Book book("a.tav"); }
   Start("a.tav");
