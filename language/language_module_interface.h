@@ -286,8 +286,8 @@ NL_API NL_AddAssociation_Func Dict_AddAssociation;
 NL_API NL_RemoveAssociation_Func Dict_RemoveAssociation;
 NL_API NL_GetSuggestions_Func Dict_GetSuggestions;
 NL_API NL_GetAssociations_Func Dict_GetAssociations;
-/* To change thousands of associations quickly, call Dict_PostponeSaving first, and Dict_SaveAssociations after
-   the last change. The changes are then saved at once. */
+/* To change thousands of associations quickly, call Dict_PostponeSaving first, and Dict_SaveAssociations
+   after the last change. The changes are then saved at once. */
 NL_API NL_PostponeSaving_Func Dict_PostponeSaving;
 NL_API NL_SaveAssociations_Func Dict_SaveAssociations;
 
