@@ -139,6 +139,10 @@ TEST_F(PanesTest, TheMouseWheelScrollsTheContentsWhileTheFocusIsInTheText) {
 
   // A search shows the heading of its first hit, even if this hit is in the same record as the caret.
   TurnWheel(contents, {50, 20}, kWheelNotch);
+  ExpectMessageBox();
+  RunTypedQuery("nowhere");
+  RunIdleProcessing();
+  EXPECT_EQ(Contents_GetCurrentRecord(contents), 0);
   RunTypedQuery("leeks");
   RunIdleProcessing();
   EXPECT_EQ(Contents_GetCurrentRecord(contents), 1);

@@ -215,10 +215,10 @@ bool TavView_Query(ZWND window, const std::string& text, QueryType type, bool ex
   if (view->lastQuery) view->lastQuery->reportedFault = fault;
   if (found.partitionHits == 0) TavView_ActivateTextInsteadOfEmptyLists(window);
   if (!fault.empty()) return Brevio_Fail(msg::kCannotRunQuery, {fault});
+  if (found.partitionHits == 0) return FailAsNothingFound(query.text, isLimited);
   // Select the heading of the first hit in the table of contents, even if the text already shows its record.
   view->recordAtContentsScroll.reset();
-  if (found.partitionHits > 0) return ShowFirstHit(view);
-  return FailAsNothingFound(query.text, isLimited);
+  return ShowFirstHit(view);
 }
 
 bool TavView_CheckLastQuery(tagTAVVIEW* view) {
