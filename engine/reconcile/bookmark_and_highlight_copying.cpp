@@ -245,12 +245,7 @@ class PositionMap {
   bool AreWordsSame() const {
     return source_.lines.size() == target_.lines.size() && sameLines_ == source_.lines.size();
   }
-  Part GetPart(const Mark& mark) const {
-    const size_t line = FindLine(GetCharacter(mark));
-    return line < sameLines_                                ? Part::kBeginning
-           : line + sameLinesAtEnd_ >= source_.lines.size() ? Part::kEnd
-                                                            : Part::kChanged;
-  }
+  Part GetPart(const Mark& mark) const { return GetPart(FindLine(GetCharacter(mark))); }
   size_t operator()(const Mark& mark) const {
     const size_t character = GetCharacter(mark), index = FindLine(character);
     const std::optional<size_t> sameLine = FindSameLine(index);
@@ -273,15 +268,19 @@ class PositionMap {
     const auto next = std::ranges::upper_bound(source_.lines, character, {}, &Line::begin);
     return static_cast<size_t>(next - source_.lines.begin()) - 1;
   }
+  Part GetPart(size_t line) const {
+    return line < sameLines_                                ? Part::kBeginning
+           : line + sameLinesAtEnd_ >= source_.lines.size() ? Part::kEnd
+                                                            : Part::kChanged;
+  }
   // Returns the line in the target that corresponds to a line in the source.
   std::optional<size_t> FindSameLine(size_t index) const {
-    const size_t end = target_.lines.size() - sameLinesAtEnd_;
-    if (index < sameLines_) return index;
-    if (index + sameLinesAtEnd_ >= source_.lines.size())
-      return end + index + sameLinesAtEnd_ - source_.lines.size();
+    const Part part = GetPart(index);
+    if (part == Part::kBeginning) return index;
+    if (part == Part::kEnd) return index + target_.lines.size() - source_.lines.size();
     std::optional<size_t> nearest;
     const auto distance = [index](size_t line) { return line > index ? line - index : index - line; };
-    for (size_t line = sameLines_; line < end; ++line)
+    for (size_t line = sameLines_; line < target_.lines.size() - sameLinesAtEnd_; ++line)
       if (target_.lines[line].words == source_.lines[index].words && !target_.lines[line].words.empty() &&
           (!nearest || distance(line) < distance(*nearest)))
         nearest = line;

@@ -37,7 +37,15 @@ int32_t Tav_ChangeQueryA(tagTAVBINDER* binder, const char* query, TavQueryProc p
 namespace reader::test {
 namespace {
 
-using QueriesTest = ViewTest;
+class QueriesTest : public ViewTest {
+ protected:
+  // Creates a shadow of the current infobase, and opens it.
+  static void CreateNotes() {
+    const tagTAVCREATEOPTIONSA options{
+        .size = sizeof options, .flags = TAVCREATE_SHADOW, .master = TavView_GetTav(View())};
+    ASSERT_TRUE(TavView_Create("notes.sdw", options, false, false));
+  }
+};
 
 TEST_F(QueriesTest, RunsTypedQueriesAndMovesBetweenHits) {
   StartOnBook();
@@ -64,9 +72,7 @@ TEST_F(QueriesTest, RunsTypedQueriesAndMovesBetweenHits) {
 // Publishers move a new edition to the path of the old one. Open views continue to use the old edition.
 TEST_F(QueriesTest, ReportsOnceThatSearchedFileWasReplaced) {
   StartOnBook();
-  const tagTAVCREATEOPTIONSA options{
-      .size = sizeof options, .flags = TAVCREATE_SHADOW, .master = TavView_GetTav(View())};
-  ASSERT_TRUE(TavView_Create("notes.sdw", options, false, false));
+  CreateNotes();
   MakeBook("new.tav");
   std::filesystem::rename("book.tav", "old.tav");
   RunTypedQuery("pears");  // the file is only missing
@@ -85,9 +91,7 @@ TEST_F(QueriesTest, ReportsOnceThatSearchedFileWasReplaced) {
 
 TEST_F(QueriesTest, ReportsReplacedMasterEvenIfNotesAreUnsaved) {
   StartOnBook();
-  const tagTAVCREATEOPTIONSA options{
-      .size = sizeof options, .flags = TAVCREATE_SHADOW, .master = TavView_GetTav(View())};
-  ASSERT_TRUE(TavView_Create("notes.sdw", options, false, false));
+  CreateNotes();
   AddGroup("Unsaved");
   MakeBook("new.tav");
   std::filesystem::rename("new.tav", "book.tav");
@@ -104,9 +108,7 @@ TEST_F(QueriesTest, RemountedFolderIsNotReportedAsNewEdition) {
   std::optional<platform::TestNetworkFolder> network(std::in_place, "server", "far");
   if (!network->IsPossible()) GTEST_SKIP() << "this user cannot mount";
   Start("far/book.tav");
-  const tagTAVCREATEOPTIONSA options{
-      .size = sizeof options, .flags = TAVCREATE_SHADOW, .master = TavView_GetTav(View())};
-  ASSERT_TRUE(TavView_Create("notes.sdw", options, false, false));
+  CreateNotes();
   network.reset();
   std::ofstream("server/a.txt") << "a";
   network.emplace("server", "far");

@@ -11,6 +11,8 @@
 namespace reader {
 namespace {
 
+constexpr const char* kAllRecords = "[include:[universe][fulltext]]";  // a query
+
 // Suspends notifications about changes to the infobase. Otherwise, the panes would be updated for each
 // imported record instead of once at the end.
 class EventSuspender {
@@ -89,7 +91,7 @@ std::optional<uint32_t> FindNextHeadingDepth(tagTAV* infobase, const std::option
 // between. Empty records don't count, because users often press Enter before they import something.
 uint32_t FindHeadingDepthAbove(tagTAV* infobase, const std::optional<tagTAVID>& before) {
   if (!before) return 0;
-  const TemporaryPage records(infobase, "[include:[universe][fulltext]]");
+  const TemporaryPage records(infobase, kAllRecords);
   uint32_t index = 0;
   int32_t isMissing = 0;
   if (!records.Get() || Tav_FindRecordByID(records.Get(), &*before, &index, &isMissing) != 0 || isMissing)
@@ -129,7 +131,7 @@ uint32_t FindOwnHeadingDepth(tagTAV* infobase, const std::optional<tagTAVID>& be
 std::string GetImportOptions(tagTAV* infobase, const std::optional<tagTAVID>& before, uint32_t headingDepth) {
   // The page of the document window can't be used. After a query for entire chapters, it counts chapters
   // instead of records, so a book with a single chapter would look like a new infobase.
-  const TemporaryPage all(infobase, "[include:[universe][fulltext]]");
+  const TemporaryPage all(infobase, kAllRecords);
   tagTAVCOUNT count{sizeof count};
   const bool isCounted = all.Get() && Tav_GetCount(all.Get(), &count) == 0;
   if (isCounted && (count.view == 0 || (count.view == 1 && !ReadRecord(all.Get(), 0).hasContent))) return {};
