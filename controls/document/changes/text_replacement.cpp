@@ -40,8 +40,6 @@ class TextJoiner {
         const size_t end = to == record.Length() ? blocks.size() : blocks.IndexAt(to);
         blocks_.Append(blocks, index, end);
         index = end - 1;
-      } else if (const TablePtr& table = blocks[index].table) {
-        AddToFirstCell(*table);
       } else {
         Add(*blocks[index].paragraph, from - start, std::min(to, blocks.GetEnd(index)) - start);
       }
@@ -76,14 +74,6 @@ class TextJoiner {
   // Additional bytes to reserve, so that adding a typed character to a long paragraph doesn't copy the text
   // again.
   static constexpr size_t kSpareBytes = 8;
-
-  void AddToFirstCell(const Table& table) {
-    const Record cell = MakeRecordFromCell(table.Cells()[0]);
-    TextJoiner cellText;
-    cellText.openParagraph_ = std::exchange(openParagraph_, {});
-    cellText.Add(cell, 0, cell.Length());
-    blocks_.Append({.table = ReplaceCellText(table, 0, cellText.blocks_)});
-  }
 
   TextPieceList<Block> blocks_;
   Paragraph openParagraph_;
@@ -185,7 +175,6 @@ ReplaceResult ReplaceBlocks(std::span<const Record> records, const Replacement& 
   joiner.AddMarks(GetMarksAtEnd(fragment.back()));
   result.end = {replacement.from.record + static_cast<uint32_t>(result.records.size()), joiner.Length()};
   const TextLocation next = tail.Locate(replacement.to.offset);
-  const bool entersTable = next.table && joiner.IsInParagraph();
   AddRest(joiner, tail, replacement, replacement.removedMarkCount + movedMarks.size());
   result.records.push_back(joiner.TakeRecord(tail));
   if (replacement.recordEnd) SetRecordEnd(result.records.back(), *replacement.recordEnd, result.end.offset);
@@ -195,17 +184,10 @@ ReplaceResult ReplaceBlocks(std::span<const Record> records, const Replacement& 
   Replacement& inverse = result.inverse;
   inverse.from = replacement.from;
   inverse.to = result.end;
-  if (entersTable) {
-    const TextLocation now = result.records.back().Locate(result.end.offset);
-    inverse.from = std::min(inverse.from, Position{result.end.record, now.blockStart});
-    inverse.to.offset = now.TableEnd();
-  } else {
-    inverse.note = next.paragraph->note;
-    if (!next.table) inverse.removedMarkCount = GetMarksAtEnd(fragment.back()).size();
-  }
+  inverse.note = next.paragraph->note;
+  if (!next.table) inverse.removedMarkCount = GetMarksAtEnd(fragment.back()).size();
   if (replacement.recordEnd) inverse.recordEnd = GetRecordEnd(tail, *tail.blocks.back().paragraph);
-  inverse.fragment =
-      CopyRange(records, inverse.from.offset, entersTable ? next.TableEnd() : next.offset, movedMarks);
+  inverse.fragment = CopyRange(records, inverse.from.offset, next.offset, movedMarks);
   return result;
 }
 

@@ -54,8 +54,8 @@ struct ReplaceResult {
 // Replaces a range of text. `records` are all records from the first to the last one in the range.
 //
 // There must be a paragraph end before each table. If the fragment starts with a table, a missing paragraph
-// end is therefore inserted before this table. If a table follows the range, the unfinished paragraph before
-// the table is moved into the table's first cell instead.
+// end is therefore inserted before this table. If a table follows the range, the caller must make sure that
+// the text before this table ends with a paragraph end.
 ReplaceResult Replace(std::span<const Record> records, const Replacement& replacement);
 
 // Returns a record that can be used as a fragment to insert exactly these blocks (paragraphs and tables). The

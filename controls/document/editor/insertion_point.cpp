@@ -65,21 +65,18 @@ bool HasSameText(const Record& a, const Record& b) {
   return a.id == b.id && a.level == b.level && a.groups == b.groups && GetCharacters(a) == GetCharacters(b);
 }
 
-InsertionPoint::InsertionPoint(Editor& editor, bool isInCell, const std::optional<UndoSteps::Step>& deletion)
+InsertionPoint::InsertionPoint(Editor& editor, const std::optional<UndoSteps::Step>& deletion)
     : editor_(editor),
       caret_(editor.GetView().GetSelection().caret),
-      isInCell_(isInCell),
+      isInCell_(editor.Records().Locate(caret_).cell),
       records_{editor.Records().Text(caret_.record)},
       from_(caret_),
       to_(caret_) {
-  const TextLocation place = records_[0].Locate(caret_.offset);
-  if (place.table && !isInCell) {
-    from_.offset = to_.offset = place.blockStart;
-  } else if (deletion) {
-    ReplaceResult restored = UndoSteps::RestoreRecords(records_, *deletion);
-    records_ = std::move(restored.records);
-    to_ = restored.end;
-  }
+  // After the last line above a table was deleted, the caret is in the table, but the deleted text wasn't.
+  if (!deletion || deletion->replacement->isInCell != isInCell_) return;
+  ReplaceResult restored = UndoSteps::RestoreRecords(records_, *deletion);
+  records_ = std::move(restored.records);
+  to_ = restored.end;
 }
 
 // Text below a heading in the same record isn't a heading itself.

@@ -25,9 +25,8 @@ bool HasSameText(const Record& a, const Record& b);
 class InsertionPoint {
  public:
   // `deletion` is the result of `FindDeletionAtCaret`, or empty if the new text belongs between the two parts
-  // of the paragraph that contains the caret now. If `isInCell` is false and the caret is in a table, the new
-  // text is inserted before this table.
-  InsertionPoint(Editor& editor, bool isInCell, const std::optional<UndoSteps::Step>& deletion);
+  // of the paragraph that contains the caret now.
+  InsertionPoint(Editor& editor, const std::optional<UndoSteps::Step>& deletion);
 
   // Returns the level of the text after the new text.
   tagTAVID GetLevelAfter() const;

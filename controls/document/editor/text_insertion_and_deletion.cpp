@@ -78,10 +78,22 @@ void DeleteRange(Editor& editor, Position from, Position to, bool isInCell, Dele
     Fail(ZRCTRL_FAILED, msg::kHiddenRecordsBetween);
   if (kind == DeletionKind::kDelete) AddTypedWordToFields(editor, from, to);
   const Record& tail = editor.Records().Text(to.record);
-  auto end = std::make_shared<Paragraph>(*EmptyParagraph());
+  const TextLocation first = editor.Records().Locate(from), last = tail.Locate(to.offset);
+  // Text never moves into a table below it. If a part of the line above the table is left, or if new text
+  // replaces the line, it keeps its end.
+  const bool keepsLine =
+      !isInCell && last.table && (kind == DeletionKind::kReplace || first.offset > first.paragraphStart);
+  auto end = std::make_shared<Paragraph>(
+      keepsLine ? *MakeEmptyParagraphLike(*first.paragraph, first.paragraph->runs.back())
+                : *EmptyParagraph());
   end->marks = GetRemainingMarks(editor.Records(), from, to, kind);
   std::erase_if(end->marks, [&](const Mark& mark) { return !IsNone(mark.id) && HasMark(newText, mark); });
   for (Mark& mark : end->marks) mark.offset = 0;
+  // If two paragraphs are joined, keep the notes of both. A paragraph that was selected as a whole is deleted
+  // together with its note.
+  const bool keepsNote = first.paragraph != last.paragraph && first.paragraph->note &&
+                         (first.offset > first.paragraphStart || editor.GetView().GetSelection().IsEmpty());
+  if (keepsLine && keepsNote) end->note = first.paragraph->note;
   const DeletedText deleted = DescribeDeletedText(editor.GetView(), from, to, kind, end->marks.size());
   // If the deleted text extends across several records, these are joined into one. The joined record keeps
   // the ID, the position and the attributes of the last record. If nothing is left of the last record, the
@@ -92,6 +104,7 @@ void DeleteRange(Editor& editor, Position from, Position to, bool isInCell, Dele
   const bool keepsFirstId = isFirstLeft && editor.Records().Page();
   Record rest{.id = keepsFirstId ? editor.Records().Text(from.record).id : tail.id};
   rest.blocks.Append({std::move(end)});
+  if (keepsLine) rest.blocks.Append({EmptyParagraph()});
   Replacement replacement{from, to, isInCell, {std::move(rest)}};
   const Record& head = editor.Records().Text(from.record);
   const bool joinsHeading = from.record != to.record && ExtendsHeading(editor, head, from, tail);
@@ -109,14 +122,11 @@ void DeleteRange(Editor& editor, Position from, Position to, bool isInCell, Dele
   const bool isEmptied = from.record != to.record && from.offset == 0 && to.offset + 1 == tail.Length();
   if (isEmptied && kind != DeletionKind::kReplace && !editor.GetRecordWriter().ShowsAllRecords())
     replacement.recordEnd = RecordEnd();
-  // If two paragraphs are joined, keep the notes of both. A paragraph that was selected as a whole is deleted
-  // together with its note.
-  const TextLocation first = editor.Records().Locate(from), last = tail.Locate(to.offset);
-  const bool keepsFirst = first.offset > first.paragraphStart || editor.GetView().GetSelection().IsEmpty();
-  if (keepsFirst && first.paragraph != last.paragraph && first.paragraph->note)
+  if (keepsNote && !keepsLine)
     replacement.note =
         last.paragraph->note ? JoinNotes(first.paragraph->note, last.paragraph->note) : first.paragraph->note;
   editor.Replace(UndoKind::kDelete, replacement);
+  if (keepsLine) editor.GetView().MoveCaret(from, false);
   editor.GetView().SetDeletedText(deleted);
 }
 
@@ -342,7 +352,6 @@ void InsertText(Editor& editor, std::string_view text, UndoKind undoKind) {
   // A link is part of a line. If several lines are pasted, they don't become links.
   const auto endsLine = [](char c) { return c == kLineBreak || IsBreak(c); };
   if (undoKind == UndoKind::kPaste && std::ranges::any_of(text, endsLine)) RemoveLink(run);
-  CheckRecordBreaksAllowed(editor, text);  // deleting the selection may have moved the caret into a table
   const Position caret = editor.GetView().GetSelection().caret;
   const Record& record = editor.Records().Text(caret.record);
   const TextLocation place = record.Locate(caret.offset);
@@ -365,7 +374,7 @@ void InsertText(Editor& editor, std::string_view text, UndoKind undoKind) {
     return;
   }
   const bool hasReplaced = editor.GetUndoSteps().NewStepCount() > 0;
-  InsertionPoint point(editor, place.cell, hasReplaced ? FindDeletionAtCaret(editor) : std::nullopt);
+  InsertionPoint point(editor, hasReplaced ? FindDeletionAtCaret(editor) : std::nullopt);
   fragment.back().level = point.GetLevelAfter();
   point.Insert(undoKind, std::move(fragment));
 }
@@ -387,7 +396,6 @@ void InsertGeneratedField(Editor& editor, uint8_t fieldKind) {
 
 void InsertFragment(Editor& editor, Fragment fragment, UndoKind undoKind, FragmentSource source) {
   DocumentViewModel& view = editor.GetView();
-  const bool isForCell = IsInsertingInCell(view);
   const bool isBack = source == FragmentSource::kLastCut && FindDeletionAtCaret(editor);
   DeleteSelection(editor, DeletionKind::kReplace, fragment);
   editor.LockSelectedRecords();
@@ -406,22 +414,14 @@ void InsertFragment(Editor& editor, Fragment fragment, UndoKind undoKind, Fragme
     return editor.Replace(undoKind, replacement, caret, deletion->headingsBefore);
   }
   if (HasParagraphEnd(fragment)) {
-    InsertionPoint point(editor, isForCell, deletion);
+    InsertionPoint point(editor, deletion);
     point.SeparateLevels(fragment);
     return point.Insert(undoKind, std::move(fragment));
   }
   const bool isHeading = GetTypingRun(view).isHeading;
   fragment[0] =
       TransformRuns(fragment[0], {}, [&](const Paragraph&, Run& run) { run.isHeading = isHeading; });
-  Replacement replacement = MakeReplacementAtCaret(editor, std::move(fragment));
-  // If the deletion has left the caret at the start of a table, a fragment that isn't meant for a cell is
-  // inserted before the table.
-  replacement.isInCell &= isForCell;
-  if (!isForCell) {
-    if (const TextLocation place = editor.Records().Locate(replacement.from); place.table)
-      replacement.from.offset = replacement.to.offset = place.blockStart;
-  }
-  editor.Replace(undoKind, replacement, caret);
+  editor.Replace(undoKind, MakeReplacementAtCaret(editor, std::move(fragment)), caret);
 }
 
 }  // namespace document

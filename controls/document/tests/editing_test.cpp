@@ -290,6 +290,48 @@ TEST_F(EditingTest, TextAboveTableIsNotMovedIntoTable) {
   }
 }
 
+TEST_F(EditingTest, NewTextAboveTableStaysAboveIt) {
+  const std::string line = "Ab{p}", table = "{table}c{c}d{/table}";
+  const auto enter = [&] { PressAndReleaseKey(VK_RETURN); };
+  const auto type = [&] { TypeCharacters("x"); };
+  const auto cutAndPaste = [&] {
+    ASSERT_DONE(Document_Cut(window_));
+    ASSERT_DONE(Document_Paste(window_, 0, 1));
+  };
+  const struct {
+    Texts before;
+    Position from, to;
+    std::function<void()> edit;
+    Texts after;
+  } cases[] = {{{line + table + table}, {0, 1}, {0, 3}, enter, {"A||[c;d]|"}},
+               {{line + table + table}, {0, 1}, {0, 3}, type, {"Ax|[c;d]|"}},
+               {{line + table + table}, {0, 1}, {0, 3}, cutAndPaste, {"Ab|[c;d]|[c;d]|"}},
+               {{line + table + table}, {0, 0}, {0, 3}, cutAndPaste, {"Ab|[c;d][c;d]|"}},
+               {{line + table + table}, {0, 3}, {0, 5}, type, {"Ab|x|[c;d]|"}},
+               {{"Ab", table + table}, {0, 1}, {1, 0}, type, {"Ax|[c;d]|"}}};
+  for (const auto& [before, from, to, edit, after] : cases) {
+    SCOPED_TRACE(after[0]);
+    StartOver();
+    ShowRecords(before);
+    const Texts first = DescribeStoredRecords();
+    Document_SetSelection(window_, to.record, to.offset, from.record, from.offset);
+    edit();
+    EXPECT_EQ(GetStoredTexts(), after);
+    UndoAll();
+    EXPECT_EQ(DescribeStoredRecords(), first);
+  }
+
+  // Paragraphs are pasted into the cell to which the caret has moved.
+  StartOver();
+  ShowRecords({"Ab{p}e{p}{p}" + table});
+  Select(0, 5);
+  ASSERT_DONE(Document_Copy(window_));
+  SetCaret(0, 5);
+  PressAndReleaseKey(VK_DELETE);
+  ASSERT_DONE(Document_Paste(window_, 0, 1));
+  EXPECT_THAT(GetStoredTexts(), ElementsAre("Ab|e|[Ab|e|c;d]|"));
+}
+
 TEST_F(EditingTest, EnterInFirstCellAddsLineAboveTable) {
   const Texts table{"{table}a{c}b{/table}"};
   ShowRecords(table);

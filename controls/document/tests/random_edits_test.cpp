@@ -27,7 +27,8 @@ class RandomEditsTest : public EditingTest {
          "{group Some}{field Name}b{picture Sun}e{/field Name}{char "
          "hidden=1}f{char}ore{p}{table}a{c}b{c}{cell rows=2}c{r}{cell "
          "cols=2}d{p}e{/table}after",
-         "{table cols=900,-5000}x{c}y{/table}{dest Here}{link Jump j}link{/link} {script s}end{pagebreak}",
+         "t{p}{p}{table}u{/table}{table cols=900,-5000}x{c}y{/table}{dest Here}{link Jump j}link{/link} "
+         "{script s}end{pagebreak}",
          "last"});
   }
 
@@ -109,8 +110,9 @@ TEST_F(RandomEditsTest, StoredTextLooksTheSameAndUndoRestoresOriginal) {
     for (int step = 0; step < 12; ++step) {
       states.push_back(state());
       const uint32_t record = below(Document_GetRecordCount(window_)), offset = below(20), reach = below(6);
-      Document_SetSelection(window_, record + (reach == 0 ? below(3) : 0),
-                            offset + (reach < 3 ? below(6) : 0), record, offset);
+      if (below(2) == 0)
+        Document_SetSelection(window_, record + (reach == 0 ? below(3) : 0),
+                              offset + (reach < 3 ? below(6) : 0), record, offset);
       const uint32_t kind = below(kKinds);
       trace += ", " + std::to_string(kind) + " at " + DescribeCaret();
       Edit(kind);
