@@ -184,7 +184,6 @@ CopiedText Copy(Editor& editor) {
     // text would replace it with that message.
     if (part.from < part.to) CheckReadable(record);
     AppendPlainText(typesetter, record, part, copied.plain);
-    if (part.from == 0 && part.to >= record.Length()) copied.cutRecords.Add(record);
     if (infobase) {
       const Record text = ReplaceCharacter(typesetter, record, kHardSpace, ' ', false);
       WriteTokenRange(RemoveNoteBeforeSelection(text, part.from), part.from, part.to, sink, part.cells);
@@ -201,8 +200,7 @@ CopiedText Copy(Editor& editor) {
   return copied;
 }
 
-void PasteFormattedText(Editor& editor, std::string_view data, bool isFromOpenInfobase,
-                        FragmentSource source) {
+void PasteFormattedText(Editor& editor, std::string_view data, bool isFromOpenInfobase, const Cut* cut) {
   const uint64_t externalChanges = editor.Records().ExternalChangeCount();
   tagTAVID target{};
   Check(Tav_GetID(editor.Infobase(), &target));
@@ -238,9 +236,10 @@ void PasteFormattedText(Editor& editor, std::string_view data, bool isFromOpenIn
     record =
         ReplaceCharacter(editor.GetView().GetTypesetter(), record, kHardSpaceCharacter, kHardSpace, true);
   }
-  CutRecords::RestoreIds(editor, fragment);
+  if (cut && !cut->infobasePath.empty() && cut->infobasePath == GetPathForMovedRecords(editor))
+    RestoreRecordIds(*cut, fragment);
   if (editor.Records().ExternalChangeCount() != externalChanges) throw PageChangedError();
-  InsertFragment(editor, std::move(fragment), UndoKind::kPaste, source);
+  InsertFragment(editor, std::move(fragment), UndoKind::kPaste, cut != nullptr);
 }
 
 void PastePlainText(Editor& editor, std::string_view utf8) {

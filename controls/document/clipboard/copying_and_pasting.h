@@ -7,7 +7,7 @@
 
 #include <string>
 
-#include "controls/document/clipboard/cut_records.h"
+#include "controls/document/clipboard/cut_text.h"
 #include "controls/document/editor/text_insertion_and_deletion.h"
 
 namespace document {
@@ -15,16 +15,15 @@ namespace document {
 struct CopiedText {
   std::string plain;      // UTF-8
   std::string formatted;  // empty if the window has no infobase
-  CutRecords cutRecords;
 };
 
 // Copies the selection, which must not be empty.
 CopiedText Copy(Editor& editor);
 
 // Replaces the selection with formatted text. Rejects damaged data before changing anything. Set
-// `isFromOpenInfobase` to true only if the text was copied from this infobase since it was opened.
-void PasteFormattedText(Editor& editor, std::string_view data, bool isFromOpenInfobase,
-                        FragmentSource source);
+// `isFromOpenInfobase` to true only if the text was copied from this infobase since it was opened. `cut` is
+// null if the text was copied, or if it was cut and has already been pasted.
+void PasteFormattedText(Editor& editor, std::string_view data, bool isFromOpenInfobase, const Cut* cut);
 // Replaces the selection with plain text. If the font's character set doesn't contain some of the characters,
 // or their accents, throws after inserting the rest. If no text can be inserted, throws and keeps the
 // selection.

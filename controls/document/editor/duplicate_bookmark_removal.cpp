@@ -22,7 +22,8 @@ bool HasNamedMarks(const Record& record) {
 // that have been written to the infobase.
 class ExistingMarks {
  public:
-  explicit ExistingMarks(Editor& editor) : page_(editor.Records().Page()) {
+  ExistingMarks(Editor& editor, const tagTAVID& ignoredRecord)
+      : page_(editor.Records().Page()), ignoredRecord_(ignoredRecord) {
     if (!page_) page_ = all_.emplace(editor.Infobase()).Page();
   }
 
@@ -32,24 +33,29 @@ class ExistingMarks {
     uint32_t index = 0;
     int32_t missing = 0;
     const auto find = mark.kind == Mark::Kind::kBookmark ? Tav_FindBookmark : Tav_FindDestination;
-    if (isNew) known->second = find(page_, &mark.id, &index, &missing) == TAV_OK;
+    tagTAVID record{};
+    if (isNew)
+      known->second =
+          find(page_, &mark.id, &index, &missing) == TAV_OK &&
+          (missing || Tav_GetRecordID(page_, index, &record) != TAV_OK || record != ignoredRecord_);
     return known->second;
   }
 
  private:
   tagTAVPAGE* page_;
+  const tagTAVID ignoredRecord_;
   std::optional<AllRecords> all_;
   std::map<tagTAVID, bool> known_;
 };
 
 }  // namespace
 
-void RemoveDuplicateMarks(Editor& editor, Fragment& fragment) {
+void RemoveDuplicateMarks(Editor& editor, Fragment& fragment, const tagTAVID& replacedRecord) {
   if (std::ranges::none_of(fragment, HasNamedMarks)) return;
   // If some changed records can't be written, the lookup would miss their marks. In this case, keep all marks
   // in the fragment, because a duplicate mark is better than a lost one.
   if (controls::Guarded([&] { editor.GetRecordWriter().Flush(); }) != ZRCTRL_OK) return;
-  ExistingMarks existing(editor);
+  ExistingMarks existing(editor, replacedRecord);
   const auto exists = [&](const Mark& mark) { return existing.Has(mark); };
   for (Record& record : fragment) {
     record = record.TransformParagraphs([&](const ParagraphPtr& paragraph) -> ParagraphPtr {

@@ -7,7 +7,8 @@
 namespace document {
 
 // Removes destinations and bookmarks from the fragment (a piece of text to be inserted) if they already exist
-// in the infobase. They therefore stay with the original text instead of moving to the copy.
-void RemoveDuplicateMarks(Editor& editor, Fragment& fragment);
+// in the infobase. They therefore stay with the original text instead of moving to the copy. Those in the
+// record `replacedRecord` don't count.
+void RemoveDuplicateMarks(Editor& editor, Fragment& fragment, const tagTAVID& replacedRecord = {});
 
 }  // namespace document

@@ -25,44 +25,17 @@ size_t CountMarksAtEnd(const Record& record) {
   return last.GetMarksBetween(last.Length() - 1, last.Length()).size();
 }
 
-// Returns the undo step of the last edit if this edit has deleted text and nothing has moved since.
-// Otherwise, returns null.
-const UndoSteps::Step* FindLastDeletion(Editor& editor) {
-  const UndoSteps& steps = editor.GetUndoSteps();
-  if (!editor.GetView().GetSelection().IsEmpty() || steps.IsEmpty() || !steps.IsPageUnchanged() ||
-      steps.MayNewestStepHaveMoved() || steps.GetNewestStep().kind != UndoKind::kDelete)
-    return nullptr;
-  return &steps.GetNewestStep();
-}
-
 }  // namespace
 
 std::optional<UndoSteps::Step> FindDeletionAtCaret(Editor& editor) {
-  const UndoSteps::Step* const step = FindLastDeletion(editor);
-  const Position caret = editor.GetView().GetSelection().caret;
-  const bool isHere = step && step->replacement->from == caret && step->replacement->to == caret;
-  return isHere ? std::optional(*step) : std::nullopt;
-}
-
-std::optional<UndoSteps::Step> FindEmptiedCellsAtCaret(Editor& editor) {
-  const UndoSteps::Step* const step = FindLastDeletion(editor);
-  const Position caret = editor.GetView().GetSelection().caret;
-  const bool isHere = step && step->replacement->from != step->replacement->to && step->caret == caret &&
-                      editor.Records().Locate(caret).cell;
-  return isHere ? std::optional(*step) : std::nullopt;
-}
-
-void InsertDeletedTextAgain(Editor& editor, UndoSteps::Step deletion, uint32_t recordIndex) {
-  Replacement& replacement = *deletion.replacement;
-  replacement.from.record = replacement.to.record = deletion.caret.record = recordIndex;
-  const AdjacentRecords records{std::exchange(replacement.fragment, {}), deletion.middle};
-  for (size_t index = 0; index < records.size(); ++index)
-    replacement.fragment.push_back(records.GetRecord(index));
-  editor.Replace(UndoKind::kPaste, replacement, deletion.caret, deletion.headingsBefore, deletion.idsAbove);
-}
-
-bool HasSameText(const Record& a, const Record& b) {
-  return a.id == b.id && a.level == b.level && a.groups == b.groups && GetCharacters(a) == GetCharacters(b);
+  const UndoSteps& steps = editor.GetUndoSteps();
+  const Selection& selection = editor.GetView().GetSelection();
+  if (!selection.IsEmpty() || steps.IsEmpty() || !steps.IsPageUnchanged() || steps.MayNewestStepHaveMoved())
+    return std::nullopt;
+  const UndoSteps::Step& step = steps.GetNewestStep();
+  const bool isHere = step.kind == UndoKind::kDelete && step.replacement->from == selection.caret &&
+                      step.replacement->to == selection.caret;
+  return isHere ? std::optional(step) : std::nullopt;
 }
 
 InsertionPoint::InsertionPoint(Editor& editor, const std::optional<UndoSteps::Step>& deletion)

@@ -12,15 +12,6 @@ namespace document {
 // Returns the undo step of the last edit if this edit has deleted text at the caret. Returns nothing if the
 // positions may be outdated, because other users or windows have changed the infobase since.
 std::optional<UndoSteps::Step> FindDeletionAtCaret(Editor& editor);
-// The same for an edit that has emptied several table cells, starting with the one that contains the caret.
-std::optional<UndoSteps::Step> FindEmptiedCellsAtCaret(Editor& editor);
-// Inserts the text that this undo step has deleted exactly where it was, even if it consists of records
-// between which the page hides others. `recordIndex` is the current index of the record in which the step has
-// left the caret. Only call this if `HasSameText` returns true for this record as it was right after the
-// deletion.
-void InsertDeletedTextAgain(Editor& editor, UndoSteps::Step deletion, uint32_t recordIndex);
-// Returns whether both are the same record with the same characters, level and groups.
-bool HasSameText(const Record& a, const Record& b);
 
 class InsertionPoint {
  public:

@@ -20,13 +20,6 @@ namespace {
 
 uint64_t recordWriteCount = 0;
 
-bool AreStoredAlike(const Record& a, const Record& b) {
-  const auto bytes = [](const Record& record) {
-    return GetStoredBytes([&](TokenSink& sink) { WriteStoredTokens(record, sink); });
-  };
-  return a.Length() == b.Length() && a.level == b.level && bytes(a) == bytes(b);
-}
-
 // Gives `record` the identity of `kept`, so that the infobase treats both as the same record.
 void CopyIdentity(Record& record, const Record& kept) {
   record.id = kept.id;
@@ -303,8 +296,7 @@ void LockingRecordWriter::UpdateAfterSave() {
 }
 
 bool LockingRecordWriter::MatchesStoredText(const LoadedRecord& record) {
-  return !record.hasChangedObjects && record.stored &&
-         AreStoredAlike(WithNormalizedHeading(*record.stored), WithNormalizedHeading(record.layout.Text()));
+  return !record.hasChangedObjects && record.stored && AreStoredAlike(*record.stored, record.layout.Text());
 }
 
 // First saves the objects in the record by calling their handlers. The handlers may process messages, after
@@ -483,9 +475,7 @@ bool LockingRecordWriter::WriteSplit(uint32_t first, const Record& oldRecord, Ad
     store(newRecords.ends.back());
     // Note the record's version even if its text hasn't changed. Otherwise, Undo could overwrite later
     // changes by other users.
-    const bool isStored =
-        stored && AreStoredAlike(WithNormalizedHeading(*stored), newRecords.ends[keptIndex]);
-    if (isStored)
+    if (stored && AreStoredAlike(*stored, newRecords.ends[keptIndex]))
       localEdits_.Note(newRecords.ends[keptIndex]);
     else
       WriteRecordText(newRecords.ends[keptIndex]);

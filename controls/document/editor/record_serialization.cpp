@@ -1,5 +1,6 @@
 #include "controls/document/editor/record_serialization.h"
 
+#include "controls/document/changes/table_of_contents_text_marking.h"
 #include "controls/document/text/record_to_token_converter.h"
 #include "controls/document/view/record_reader.h"
 #include "controls/errors/exceptions_and_error_codes.h"
@@ -61,6 +62,13 @@ void SendStoredBytes(std::string_view bytes, TokenSink& sink) {
     return controls::Guarded([&] { sink.Send(token, a, b); }) == ZRCTRL_OK && !sink.IsRefused();
   };
   controls::Check(Tav_ReadTxr(&source, send, &sink));
+}
+
+bool AreStoredAlike(const Record& a, const Record& b) {
+  const auto bytes = [](const Record& record) {
+    return GetStoredBytes([&](TokenSink& sink) { WriteStoredTokens(WithNormalizedHeading(record), sink); });
+  };
+  return a.Length() == b.Length() && a.level == b.level && bytes(a) == bytes(b);
 }
 
 void CheckStorable(const Record& record) {

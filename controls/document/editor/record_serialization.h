@@ -18,6 +18,10 @@ void WriteTxr(const TokenSource& source, tagTAVWRITE* target);
 std::string GetStoredBytes(const TokenSource& source);
 void SendStoredBytes(std::string_view bytes, TokenSink& sink);
 
+// Returns whether both records have the same level and the same stored text, with all formats, notes and
+// marks.
+bool AreStoredAlike(const Record& a, const Record& b);
+
 // These two functions throw if a record or a link can't be stored completely. Call them before storing
 // anything, because the manager leaves out what it can't store, and stores the rest.
 void CheckStorable(const Record& record);

@@ -394,25 +394,16 @@ void InsertGeneratedField(Editor& editor, uint8_t fieldKind) {
                  MakeReplacementAtCaret(editor, {MakeFragment({&kGenerated, 1}, run)}));
 }
 
-void InsertFragment(Editor& editor, Fragment fragment, UndoKind undoKind, FragmentSource source) {
+void InsertFragment(Editor& editor, Fragment fragment, UndoKind undoKind, bool isMoved) {
   DocumentViewModel& view = editor.GetView();
-  const bool isBack = source == FragmentSource::kLastCut && FindDeletionAtCaret(editor);
   DeleteSelection(editor, DeletionKind::kReplace, fragment);
   editor.LockSelectedRecords();
   const uint64_t externalChanges = editor.Records().ExternalChangeCount();
   const std::optional<UndoSteps::Step> deletion = FindDeletionAtCaret(editor);
   RemoveDuplicateMarks(editor, fragment);
-  if (!isBack) AddToSurroundings(view, fragment, source != FragmentSource::kCopied);
+  AddToSurroundings(view, fragment, isMoved);
   if (editor.Records().ExternalChangeCount() != externalChanges) throw PageChangedError();
   const Position caret = view.GetSelection().caret;
-  if (isBack && deletion) {
-    // The first and the last record are the original ones, so the text around them is as before the cut.
-    Replacement replacement = *deletion->replacement;
-    fragment.front() = replacement.fragment.front();
-    fragment.back() = replacement.fragment.back();
-    replacement.fragment = std::move(fragment);
-    return editor.Replace(undoKind, replacement, caret, deletion->headingsBefore);
-  }
   if (HasParagraphEnd(fragment)) {
     InsertionPoint point(editor, deletion);
     point.SeparateLevels(fragment);

@@ -33,14 +33,9 @@ void InsertText(Editor& editor, std::string_view text, UndoKind undoKind = UndoK
 // format.
 void InsertObject(Editor& editor, const tagTAVID& id, const tagTAVXPICTURE* picture, UndoKind undoKind);
 void InsertGeneratedField(Editor& editor, uint8_t fieldKind);
-enum class FragmentSource {
-  kCopied,
-  kCut,      // the text is now only on the clipboard
-  kLastCut,  // like kCut, and this window has cut it with its last edit
-};
 // Inserts a fragment in place of the selection. The fragment must suit the caret's position: only paragraphs
-// in a table cell, and only one record if the window shows no page. If the text of the last cut is inserted
-// where it was cut, the text around it gets its former levels, notes and record IDs back.
-void InsertFragment(Editor& editor, Fragment fragment, UndoKind undoKind, FragmentSource source);
+// in a table cell, and only one record if the window shows no page. `isMoved` specifies whether the text was
+// cut, and not copied.
+void InsertFragment(Editor& editor, Fragment fragment, UndoKind undoKind, bool isMoved);
 
 }  // namespace document

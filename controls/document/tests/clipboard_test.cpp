@@ -300,11 +300,18 @@ TEST_F(ClipboardTest, TextCanBePastedBackWhereItWasCut) {
   for (const Position& from : places) {
     for (const Position& to : places) {
       if (to <= from) continue;
+      SCOPED_TRACE(testing::Message()
+                   << from.record << ':' << from.offset << '-' << to.record << ':' << to.offset);
       Document_SetSelection(window_, to.record, to.offset, from.record, from.offset);
       ASSERT_DONE(Document_Cut(window_));
       ASSERT_DONE(Document_Paste(window_, 0, 1));
-      EXPECT_EQ(describe(), first) << from.record << ':' << from.offset << '-' << to.record << ':'
-                                   << to.offset;
+      EXPECT_EQ(describe(), first);
+      ASSERT_DONE(Document_UndoCommand(window_));
+      // A note that was added after the cut isn't lost.
+      const tagTAVLINKA note{sizeof note, "Note", 3, "new"};
+      ASSERT_DONE(Document_SetNote(window_, &note));
+      ASSERT_DONE(Document_Paste(window_, 0, 1));
+      EXPECT_THAT(describe(), testing::HasSubstr("new"));
       UndoAll();
     }
   }
@@ -970,7 +977,8 @@ TEST_F(ClipboardTest, PastesCellsAsParagraphs) {
 }
 
 TEST_F(ClipboardTest, CutCellsReturnToTheirCellsOnlyWhereTheyWereCut) {
-  ShowRecords({"x", "{table}a{c}{note N}b{r}c{c}d{p}e{/table}f"});
+  for (const char* name : {"Mine", "Other"}) Sample().AddBookmark(name);
+  ShowRecords({"x", "{table}a{c}{note N}b{r}{bookmark Mine}c{c}{bookmark Other}d{p}e{/table}f"});
   const Texts before = DescribeStoredRecords();
   const auto cutSecondColumn = [&] {
     Document_SetSelection(window_, 1, 6, 1, 2);

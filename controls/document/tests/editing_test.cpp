@@ -305,7 +305,7 @@ TEST_F(EditingTest, NewTextAboveTableStaysAboveIt) {
     Texts after;
   } cases[] = {{{line + table + table}, {0, 1}, {0, 3}, enter, {"A||[c;d]|"}},
                {{line + table + table}, {0, 1}, {0, 3}, type, {"Ax|[c;d]|"}},
-               {{line + table + table}, {0, 1}, {0, 3}, cutAndPaste, {"Ab|[c;d]|[c;d]|"}},
+               {{line + table + table}, {0, 1}, {0, 3}, cutAndPaste, {"Ab|[c;d][c;d]|"}},
                {{line + table + table}, {0, 0}, {0, 3}, cutAndPaste, {"Ab|[c;d][c;d]|"}},
                {{line + table + table}, {0, 3}, {0, 5}, type, {"Ab|x|[c;d]|"}},
                {{"Ab", table + table}, {0, 1}, {1, 0}, type, {"Ax|[c;d]|"}}};

@@ -2,11 +2,11 @@
 #include "controls/document/editor/strings.enu.h"
 #include "platform/desk/clipboard.h"
 
+#include <ranges>
+
 #include "controls/document/clipboard/copying_and_pasting.h"
-#include "controls/document/editor/insertion_point.h"
 #include "controls/document/editor/text_insertion_and_deletion.h"
 #include "controls/document/window/document_window.h"
-#include "controls/document/window/moved_text_recovery.h"
 #include "platform/desk/desktop.h"
 
 namespace document {
@@ -26,13 +26,7 @@ struct LastCopy {
   size_t hash = 0;                        // of the formatted text
   size_t plainHash = 0;                   // of the plain text
   std::weak_ptr<tagTAV* const> infobase;  // see `InfobaseConnection::GetTrackedInfobase`
-  std::shared_ptr<CutText> cutText;       // null if the text was copied
-  std::shared_ptr<const Cut> origin;      // where the text was cut
-  // The undo step of the cut, and the caret's record right after the cut. Only set if the window hides
-  // records. In that case, a save removes the step from the list of undo steps.
-  std::optional<UndoSteps::Step> cut;
-  std::optional<Record> recordAtCut;
-  uint64_t searchCount = 0;  // number of searches in the window before the cut
+  std::shared_ptr<const Cut> cut;         // null if the text was copied
 };
 
 LastCopy& GetLastCopy() {
@@ -45,44 +39,12 @@ bool WasCopiedFrom(tagTAV* infobase, const std::string& formattedText) {
   return source && *source == infobase && GetLastCopy().hash == std::hash<std::string>()(formattedText);
 }
 
-// Returns the undo step of the last cut if the caret is still where the text was, even after a save.
-std::optional<UndoSteps::Step> FindCutAtCaret(Editor& editor, const LastCopy& copy) {
-  std::optional<UndoSteps::Step> cut = FindDeletionAtCaret(editor);
-  const Selection& selection = editor.GetView().GetSelection();
-  if (cut || !copy.cut || !selection.IsEmpty() || editor.GetRecordWriter().ShowsAllRecords() ||
-      editor.Records().ExternalChangeCount(LoadedRecords::kSearch) != copy.searchCount)
-    return cut;
-  const bool isUnchanged = HasSameText(editor.Records().Text(selection.caret.record), *copy.recordAtCut);
-  return isUnchanged && selection.caret.offset == copy.cut->replacement->from.offset ? copy.cut
-                                                                                     : std::nullopt;
-}
-
-// If the window hides records and has cut several of them at the caret, inserts each of them where it was and
-// returns true. Only the undo step of the cut knows these positions.
-bool PasteBackToHiddenPlaces(Editor& editor, const LastCopy& copy) {
-  const std::optional<UndoSteps::Step> cut = FindCutAtCaret(editor, copy);
-  if (!cut || cut->cutText != copy.cutText || cut->idsAbove.empty()) return false;
-  InsertDeletedTextAgain(editor, *cut, editor.GetView().GetSelection().caret.record);
-  return true;
-}
-
-// If the text was cut from table cells and the caret is still there, puts it back into these cells and
-// returns true. The text on the clipboard doesn't contain the cells.
-bool PasteBackToCells(Editor& editor, const std::shared_ptr<CutText>& cutText) {
-  const std::optional<UndoSteps::Step> cut = FindEmptiedCellsAtCaret(editor);
-  if (!cut || cut->cutText != cutText) return false;
-  InsertDeletedTextAgain(editor, *cut, cut->caret.record);
-  const Position end{cut->caret.record, editor.Records().Locate(cut->caret).CellEnd() - 1};
-  editor.GetView().MoveCaret(end, false);
-  return true;
-}
-
 }  // namespace
 
-CutRecords DocumentWindow::Copy() {
+void DocumentWindow::Copy() {
   ApplyPendingChanges();
   CheckRight(Right::kCopy);
-  if (view_.GetSelection().IsEmpty()) return {};
+  if (view_.GetSelection().IsEmpty()) return;
   const WaitCursor wait;
   // The clipboard gets the object's data from the infobase, so unsaved changes must be saved first.
   if (const ObjectPtr object = SelectedObject()) objects_.Save(object->id);
@@ -102,7 +64,6 @@ CutRecords DocumentWindow::Copy() {
   offer.Add(CF_TEXT, std::move(copied.plain));
   offer.Commit();
   controls::CheckLibraryCode(code);
-  return std::move(copied.cutRecords);
 }
 
 void DocumentWindow::CutToClipboard() {
@@ -115,21 +76,19 @@ void DocumentWindow::CutToClipboard() {
     // Lock the records first. Otherwise, another user could change the text after it was copied and before it
     // is deleted.
     Edit(Right::kText, [](Editor& editor) { editor.LockSelectedRecords(); });
-    CutRecords whole = Copy();
+    Copy();
     if (!Exists()) return;
-    Edit(Right::kText, [](Editor& editor) {
+    Edit(Right::kText, [this](Editor& editor) {
       DeleteSelection(editor, DeletionKind::kCut);
-      LastCopy& copy = GetLastCopy();
-      editor.GetUndoSteps().SetCutText(copy.cutText = std::make_shared<CutText>());
-      copy.cut = FindDeletionAtCaret(editor);
-      if (copy.cut && copy.cut->idsAbove.empty()) copy.cut.reset();
-      if (copy.cut) copy.recordAtCut = editor.Records().Text(copy.cut->replacement->from.record);
-      copy.searchCount = editor.Records().ExternalChangeCount(LoadedRecords::kSearch);
+      editor.GetUndoSteps().SetCutText(std::make_shared<CutText>());
+      GetLastCopy().cut =
+          std::make_shared<Cut>(Cut{.deletion = editor.GetUndoSteps().GetNewestStep(),
+                                    .record = editor.Records().Text(view_.GetSelection().caret.record),
+                                    .window = Window(),
+                                    .infobase = binding_.GetTrackedInfobase(),
+                                    .infobasePath = GetPathForMovedRecords(editor),
+                                    .formattedText = Clip_GetData(PrivateFormat()).value_or("")});
     });
-    lastCut_ = {GetLastCopy().hash, editor_.EditCount()};
-    GetLastCopy().origin =
-        DescribeCut(*this, GetLastCopy().cutText, Clip_GetData(PrivateFormat()).value_or(""));
-    std::move(whole).SaveAsLastCut(editor_);
   });
 }
 
@@ -169,27 +128,55 @@ void DocumentWindow::PasteFromClipboard(uint32_t clipboardFormat, bool embed) {
   if (!Exists()) return;
   if (!data) Fail(ZRCTRL_FAILED, Clip_Formats().empty() ? msg::kEmptyClipboard : msg::kCannotPasteHere);
   const size_t hash = std::hash<std::string>()(*data);
-  LastCopy copy = GetLastCopy();
-  if (hash != lastCut_.hash) copy.cut.reset();  // another window has cut the text
-  const bool isMoved =
-      copy.cutText && copy.cutText->isOnlyOnClipboard && (hash == copy.hash || hash == copy.plainHash);
+  const LastCopy& copy = GetLastCopy();
+  const bool isLastCopy = hash == copy.hash || hash == copy.plainHash;
+  const std::shared_ptr<const Cut> cut = isLastCopy && copy.cut && copy.cut->IsMissing() ? copy.cut : nullptr;
   Edit(Right::kText, [&](Editor& editor) {
     if (clipboardFormat == CF_TEXT) {
       PastePlainText(editor, *data);
     } else {
       if (!editor.Infobase()) Fail(ZRCTRL_FAILED, msg::kCannotPasteHere);
-      const bool isLastCut = lastCut_.edit == editor.EditCount() && lastCut_.hash == hash;
-      const bool isBack =
-          isMoved && (PasteBackToHiddenPlaces(editor, copy) || PasteBackToCells(editor, copy.cutText));
-      if (!isBack)
-        PasteFormattedText(editor, *data, WasCopiedFrom(editor.Infobase(), *data),
-                           isLastCut ? FragmentSource::kLastCut
-                           : isMoved ? FragmentSource::kCut
-                                     : FragmentSource::kCopied);
+      const bool isFromOpenInfobase = WasCopiedFrom(editor.Infobase(), *data);
+      const Selection& selection = view_.GetSelection();
+      const bool isAtCut = cut && isFromOpenInfobase && cut->window == Window() && selection.IsEmpty() &&
+                           selection.caret.offset == cut->deletion.caret.offset;
+      if (!isAtCut || !PutBack(editor, *cut, selection.caret.record))
+        PasteFormattedText(editor, *data, isFromOpenInfobase, cut.get());
     }
-    if (isMoved) editor.GetUndoSteps().SetCutText(copy.cutText);
+    if (cut) editor.GetUndoSteps().SetCutText(cut->deletion.cutText);
   });
-  if (isMoved) RememberPasteOfCutText(*this, copy.origin);
+  // In all other windows, the paste can't be undone without the cut.
+  const bool canUndoPaste = editor_.GetUndoSteps().MaxCommandCount() == UndoSteps::kKeepAllSteps;
+  if (cut && cut->window != Window() && canUndoPaste) movedTexts_.push_back(cut);
+}
+
+void DocumentWindow::ReturnMovedTexts() {
+  // Return the text that was cut last first, so that each text finds its surroundings as they were.
+  for (const std::shared_ptr<const Cut>& cut : std::views::reverse(std::exchange(movedTexts_, {}))) {
+    if (cut->IsMissing())
+      controls::CallControl<DocumentWindow>(cut->window,
+                                            [&](DocumentWindow& w) { w.InsertWhereItWasCut(*cut); });
+  }
+}
+
+void DocumentWindow::InsertWhereItWasCut(const Cut& cut) {
+  ApplyPendingChanges();
+  const std::shared_ptr<tagTAV* const> infobase = cut.infobase.lock();
+  if (!infobase || *infobase != binding_.Infobase()) return;
+  // After the cut, the user may have switched to a view that hides the record, for example to find the end
+  // note.
+  LockingRecordWriter& store = editor_.GetRecordWriter();
+  if (!store.FindIndex(cut.record.id)) UpdateView([&] { binding_.SetViewMode(DOCUMENT_VIEW_ALL); });
+  Edit(Right::kText, [&](Editor& editor) {
+    const std::optional<uint32_t> index = store.FindIndex(cut.record.id);
+    if (index && PutBack(editor, cut, *index)) return;
+    Position place = view_.GetSelection().caret;  // only used if the record was deleted
+    if (index)
+      place = {*index, std::min(cut.deletion.caret.offset, view_.Records().Text(*index).Length() - 1)};
+    view_.Select(place, place);
+    PasteFormattedText(editor, cut.formattedText, true, &cut);
+  });
+  cut.deletion.cutText->isOnlyOnClipboard = false;
 }
 
 }  // namespace document

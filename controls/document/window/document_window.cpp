@@ -3,7 +3,6 @@
 #include "common/ascii_case.h"
 #include "common/mul_div.h"
 #include "controls/base/library_startup.h"
-#include "controls/document/window/moved_text_recovery.h"
 #include "controls/document/window/page_number_and_date_fields.h"
 #include "controls/document/window/strings.enu.h"
 #include "controls/errors/strings.enu.h"
@@ -74,7 +73,7 @@ intptr_t DocumentWindow::Dispatch(uint32_t message, uintptr_t wparam, intptr_t l
       WriteBeforeUnloading();
       ReleaseLocks();
       binding_.Unbind();
-      ReturnMovedTexts(Window());
+      ReturnMovedTexts();
       return 0;
     case WM_SIZE:
       UpdateView([&] { view_.Resize(GetSizeParam(lparam), view_.GetViewport().Margin()); });

@@ -9,7 +9,7 @@
 
 #include "controls/base/control.h"
 #include "controls/base/wallpaper.h"
-#include "controls/document/clipboard/cut_records.h"
+#include "controls/document/clipboard/cut_text.h"
 #include "controls/document/editor/editor.h"
 #include "controls/document/view/hit_navigation.h"
 #include "controls/document/view/text_coordinates.h"
@@ -100,7 +100,7 @@ class DocumentWindow : public controls::Control, private ContentProvider, privat
   void Delete(uint32_t characterCount, bool forward);
 
   // ---- clipboard_commands.cpp ----
-  CutRecords Copy();
+  void Copy();
   void CutToClipboard();
   bool CanPaste(uint32_t clipboardFormat, bool embed) const;
   void PasteFromClipboard(uint32_t clipboardFormat, bool embed);
@@ -194,6 +194,11 @@ class DocumentWindow : public controls::Control, private ContentProvider, privat
 
   // ---- clipboard_commands.cpp ----
   uint32_t GetBestPasteFormat() const;
+  // A user can cut text in the book, paste it into an end note and then discard the changes to the end note.
+  // The text would then be only on the clipboard. Call this when the end note has been closed, to insert the
+  // text where it was cut.
+  void ReturnMovedTexts();
+  void InsertWhereItWasCut(const Cut& cut);
 
   // ---- repainting.cpp ----
   void UpdateWindowAndHost();
@@ -250,11 +255,8 @@ class DocumentWindow : public controls::Control, private ContentProvider, privat
   Editor editor_{view_, *this};
   // Error from writing a record in the background. The host hasn't been notified of it yet.
   std::optional<common::CException> unreportedFailure_;
-  // The text that was last cut from this window, and the number of edits up to then.
-  struct {
-    size_t hash = 0;
-    uint64_t edit = 0;
-  } lastCut_;
+  // Text that was cut in other windows and pasted here. See `ReturnMovedTexts`.
+  std::vector<std::shared_ptr<const Cut>> movedTexts_;
   Options options_;
   controls::Wallpaper wallpaper_;
   uikit::NLSOBJECT language_;  // language module of the infobase that was bound last
