@@ -306,12 +306,6 @@ TEST_F(ClipboardTest, TextCanBePastedBackWhereItWasCut) {
       ASSERT_DONE(Document_Cut(window_));
       ASSERT_DONE(Document_Paste(window_, 0, 1));
       EXPECT_EQ(describe(), first);
-      ASSERT_DONE(Document_UndoCommand(window_));
-      // A note that was added after the cut isn't lost.
-      const tagTAVLINKA note{sizeof note, "Note", 3, "new"};
-      ASSERT_DONE(Document_SetNote(window_, &note));
-      ASSERT_DONE(Document_Paste(window_, 0, 1));
-      EXPECT_THAT(describe(), testing::HasSubstr("new"));
       UndoAll();
     }
   }
@@ -479,6 +473,23 @@ TEST_F(ClipboardTest, MovedTextReturnsWhenWindowWithUndonePasteIsClosed) {
       EXPECT_EQ(DescribeStoredRecords(), before);
     }
   }
+}
+
+TEST_F(ClipboardTest, NoteThatWasAddedAfterCutStaysWhenTextReturns) {
+  ShowRecords({"{note N}ab{p}cd", "ef"});
+  const ZWND other = OpenDocument();
+  Document_SetUndoLevels(other, UINT32_MAX);
+  ASSERT_DONE(Document_SetBinderPage(other, Sample().otherPage));
+  Document_SetSelection(window_, 1, 1, 0, 1);
+  ASSERT_DONE(Document_Cut(window_));
+  const tagTAVLINKA note{sizeof note, "Note", 3, "new"};
+  ASSERT_DONE(Document_SetNote(window_, &note));
+  ASSERT_DONE(Document_Flush(window_));
+  ASSERT_DONE(Document_Paste(other, 0, 1));
+  ASSERT_DONE(Document_UndoCommand(other));
+  Wnd_Destroy(other);
+  EXPECT_THAT(GetStoredTexts(), ElementsAre("ab|cd|", "ef|"));
+  EXPECT_EQ(FlushAndReadRecords()[0].Locate(0).paragraph->note->data, "new");
 }
 
 TEST_F(ClipboardTest, MovedHitsReturnToTheirPlaces) {
