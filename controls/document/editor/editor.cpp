@@ -90,31 +90,13 @@ void Editor::RevertDeletions(const Selection& selection, uint64_t editCount) {
   if (steps_.NewStepCount() == 0) return;
   const CommandProgress::RollbackScope rollback(progress_, 0);
   while (steps_.NewStepCount() > 0 && steps_.GetNewestStep().replacement) {
-    Position anchor = selection.anchor, caret = selection.caret;
-    if (const Step* const before = steps_.NewStepCount() > 1 ? &steps_.GetNewestStep(1) : nullptr;
-        before && before->replacement)
-      anchor = caret = before->replacement->to;
-    RevertReplacement(anchor, caret);
+    const uint32_t record = steps_.GetNewestStep().caret.record;
+    UndoStepWithRetries();
+    const uint32_t moved = view_.GetSelection().caret.record - record;
+    const auto now = [moved](const Position& then) { return Position{then.record + moved, then.offset}; };
+    view_.OnTextChanged(now(selection.anchor), now(selection.caret));
   }
   if (steps_.NewStepCount() == 0) editCount_ = editCount;
-}
-
-void Editor::RevertReplacement(const Position& anchor, const Position& caret) {
-  for (;;) {
-    host_.ApplyPendingChanges();
-    Step step = steps_.GetNewestStep();
-    const uint32_t moved = view_.GetSelection().caret.record - step.replacement->to.record;
-    const auto now = [moved](const Position& then) { return Position{then.record + moved, then.offset}; };
-    step.replacement->from = now(step.replacement->from);
-    step.replacement->to = now(step.replacement->to);
-    try {
-      UndoReplacement(step);
-    } catch (const PageChangedError&) {
-      continue;
-    }
-    view_.OnTextChanged(now(anchor), now(caret));
-    return steps_.RemoveNewestStep();
-  }
 }
 
 void Editor::LockSelectedRecords() {
@@ -171,10 +153,10 @@ AdjacentRecords Editor::PackRecords(std::vector<Record> records) {
   return packed;
 }
 
-uint32_t Editor::ReplaceRecords(uint32_t first, const AdjacentRecords& oldRecords, AdjacentRecords newRecords,
-                                bool isRestoring) {
+uint32_t Editor::ReplaceRecords(uint32_t first, const AdjacentRecords& oldRecords,
+                                AdjacentRecords& newRecords, bool isRestoring) {
   if (oldRecords.size() > 1 || newRecords.size() > 1) {
-    const uint32_t last = store_.ReplaceRecords(first, oldRecords, std::move(newRecords), isRestoring);
+    const uint32_t last = store_.ReplaceRecords(first, oldRecords, newRecords, isRestoring);
     ++editCount_;
     return last;
   }
@@ -182,7 +164,7 @@ uint32_t Editor::ReplaceRecords(uint32_t first, const AdjacentRecords& oldRecord
   Record& record = newRecords.ends[0];
   record.id = oldRecords.ends[0].id;
   record.isTagged = oldRecords.ends[0].isTagged;
-  SetRecord(first, std::move(record));
+  SetRecord(first, record);
   return first;
 }
 
@@ -214,7 +196,9 @@ void Editor::Replace(UndoKind undoKind, const Replacement& replacement,
   steps_.BeginEdit();
   AdjacentRecords newRecords = PackRecords(std::move(done.records));
   newRecords.idsAbove = idsAbove;
-  done.end.record = ReplaceRecords(replacement.from.record, old, std::move(newRecords), !idsAbove.empty());
+  done.end.record = ReplaceRecords(replacement.from.record, old, newRecords, !idsAbove.empty());
+  step.first = newRecords.ends.front().id;
+  step.last = newRecords.ends.back().id;
   view_.OnTextChanged(done.end, done.end);
   steps_.Push(std::move(step));
 }
@@ -228,7 +212,11 @@ void Editor::RestyleSelection(UndoKind undoKind, ChangeScope scope, const Record
   steps_.BeginEdit();
   Step step{.kind = undoKind, .caret = selection.start, .commandStart = commandStart_, .scope = scope};
   const auto finish = [&] {
-    if (undoKind != UndoKind::kNone && !step.restyled.empty()) steps_.Push(std::move(step));
+    if (undoKind != UndoKind::kNone && !step.restyled.empty()) {
+      step.first = step.restyled.front().before.id;
+      step.last = step.restyled.back().before.id;
+      steps_.Push(std::move(step));
+    }
     view_.OnTextChanged(view_.GetSelection().anchor, view_.GetSelection().caret);
   };
   try {
@@ -317,19 +305,18 @@ void Editor::CheckUnchangedByOthers(const Step& step) {
 uint32_t Editor::UndoReplacement(const Step& step) {
   const AdjacentRecords old = GetLockedRecords(*step.replacement);
   CheckUnchangedByOthers(step);
-  std::vector<Record> newRecords = UndoSteps::RestoreRecords(old.ends, step).records;
+  AdjacentRecords restored{UndoSteps::RestoreRecords(old.ends, step).records, step.middle, step.idsAbove};
+  if (restored.size() > 1) progress_.AddExpectedSteps(restored.size());
   const uint32_t first = step.replacement->from.record;
-  const bool isOne = newRecords.size() == 1;
-  AdjacentRecords back{std::move(newRecords), step.middle, step.idsAbove};
-  if (!isOne) progress_.AddExpectedSteps(back.size());
-  const uint32_t last = ReplaceRecords(first, old, std::move(back), true);
-  return isOne ? last - first : 0;
+  const uint32_t last = ReplaceRecords(first, old, restored, true);
+  return restored.size() == 1 ? last : store_.FindIndex(restored.ends.front().id).value_or(first);
 }
 
 void Editor::UndoRestyling(const Step& step) {
   const uint32_t first = step.restyled.front().index, last = step.restyled.back().index;
+  const uint64_t externalChanges = Records().ExternalChangeCount();
   store_.Lock(first, last);
-  if (!steps_.IsPageUnchanged()) throw PageChangedError();
+  if (Records().ExternalChangeCount() != externalChanges) throw PageChangedError();
   std::vector<Restyled> done;
   ChangeRecords(
       first, last,
@@ -344,16 +331,30 @@ void Editor::UndoRestyling(const Step& step) {
       done);
 }
 
-void Editor::UndoStep() {
+void Editor::UndoStep(Position Step::*caretAfterward) {
+  if (!steps_.UpdatePositions()) {
+    steps_.Clear();
+    controls::Fail(ZRCTRL_REFUSED, msg::kChangedByOtherUser);
+  }
   const Step& step = steps_.GetNewestStep();
-  Position caret = step.caret;
+  Position caret = step.*caretAfterward;
   if (step.replacement)
-    caret.record += UndoReplacement(step);
+    caret.record += UndoReplacement(step) - step.replacement->from.record;
   else
     UndoRestyling(step);
   view_.OnTextChanged(caret, caret);
   view_.SetDeletedText(step.deletedBefore);
   steps_.RemoveNewestStep();
+}
+
+void Editor::UndoStepWithRetries(Position Step::*caretAfterward) {
+  for (;;) {
+    host_.ApplyPendingChanges();
+    try {
+      return UndoStep(caretAfterward);
+    } catch (const PageChangedError&) {
+    }
+  }
 }
 
 bool Editor::CheckCanUndo() {
@@ -367,45 +368,20 @@ bool Editor::CheckCanUndo() {
 void Editor::Undo() {
   if (!CheckCanUndo()) return;
   const uint64_t hits = steps_.GetNewestStep().hits;
-  UndoStep();
+  UndoStep(&Step::caret);
   if (hits != steps_.HitChangeCount()) host_.MarkHitsOutdated();
 }
 
 void Editor::UndoCommand() {
   if (!CheckCanUndo()) return;
   const uint64_t command = steps_.GetNewestStep().command, hits = steps_.GetNewestStep().hits;
-  Position caret = steps_.GetNewestStep().caret, place = steps_.GetNewestStep().commandStart;
-  DeletedText deleted = steps_.GetNewestStep().deletedBefore;
-  const auto moved = [&] { return view_.GetSelection().caret.record - caret.record; };
-  UndoStep();
+  UndoStep(&Step::commandStart);
   // The command is now partly undone, so the user can't cancel anymore. If other users save in the meantime,
   // the remaining steps are tried again.
   const CommandProgress::RollbackScope rollback(progress_, 0);
-  bool isWhole = true;
-  while (!steps_.IsEmpty() && steps_.GetNewestStep().command == command) {
-    const bool isFoundAgain = steps_.MayNewestStepHaveMoved();
-    if (isFoundAgain && !steps_.UpdatePositions()) {
-      isWhole = false;
-      break;
-    }
-    const uint32_t byOthers = isFoundAgain ? 0 : moved();
-    caret = steps_.GetNewestStep().caret;
-    place = steps_.GetNewestStep().commandStart;
-    deleted = steps_.GetNewestStep().deletedBefore;
-    if (!steps_.GetNewestStep().replacement) {
-      UndoStep();
-      continue;
-    }
-    Position end = steps_.GetNewestStep().replacement->to;
-    end.record += byOthers;
-    view_.OnTextChanged(end, end);
-    RevertReplacement(caret, caret);
-  }
-  place.record += moved();
-  view_.OnTextChanged(place, place);
-  view_.SetDeletedText(deleted);
+  while (!steps_.IsEmpty() && steps_.GetNewestStep().command == command)
+    UndoStepWithRetries(&Step::commandStart);
   if (hits != steps_.HitChangeCount()) host_.MarkHitsOutdated();
-  if (!isWhole) controls::Fail(ZRCTRL_REFUSED, msg::kChangedByOtherUser);
 }
 
 }  // namespace document

@@ -85,8 +85,8 @@ class Editor {
   AdjacentRecords PackRecords(std::vector<Record> records);
   // Replaces adjacent records, starting at the index `first`. Returns the index of the last new record.
   // `isRestoring` is true if the new records existed before and Undo brings them back.
-  uint32_t ReplaceRecords(uint32_t first, const AdjacentRecords& oldRecords, AdjacentRecords newRecords,
-                          bool isRestoring = false);
+  uint32_t ReplaceRecords(uint32_t first, const AdjacentRecords& oldRecords, AdjacentRecords& newRecords,
+                          bool isRestoring);
   void SetRecord(uint32_t index, Record record);
   // Changes the attributes of the locked records from `first` to `last` by calling `change` for each of them.
   // Adds the original version of each record to `changedRecords`. Writes each record to the infobase before
@@ -104,18 +104,17 @@ class Editor {
   uint32_t FindMovedRecord(const Restyled& before, const tagTAVID& lastId, uint32_t distance);
   void RevertChanges(std::vector<Restyled>& changedRecords);
   void RevertDeletions(const Selection& selection, uint64_t editCount);
-  // Undoes the newest step, which must be a replacement of text, and then selects the text from `anchor` to
-  // `caret`. The caret must still be at the end of the new text. If other users have moved the caret's record
-  // to another index, all positions are adjusted.
-  void RevertReplacement(const Position& anchor, const Position& caret);
   // Returns whether there is a step to undo. Throws if there was a step when the command began, but another
   // user has changed its text since.
   bool CheckCanUndo();
-  void UndoStep();
+  // Undoes the newest step, and moves the caret to one of the positions that are stored in it. The records
+  // are found by their IDs, because other users or the sorting of the page may have moved them.
+  void UndoStep(Position Step::*caretAfterward);
+  // Does the same, but tries again if other users change the page in the meantime.
+  void UndoStepWithRetries(Position Step::*caretAfterward = &Step::caret);
   // Throws if another user has changed a locked record that the step would restore.
   void CheckUnchangedByOthers(const Step& step);
-  // Undoes a replacement of text. Returns by how many positions other users have moved the restored record,
-  // or 0 if several records were restored.
+  // Undoes a replacement of text. Returns the index of the first restored record.
   uint32_t UndoReplacement(const Step& step);
   void UndoRestyling(const Step& step);
 

@@ -562,7 +562,7 @@ void LockingRecordWriter::MarkRecordsWritten(uint32_t first, size_t recordCount)
 }
 
 uint32_t LockingRecordWriter::ReplaceRecords(uint32_t first, const AdjacentRecords& oldRecords,
-                                             AdjacentRecords newRecords, bool isRestoring) {
+                                             AdjacentRecords& newRecords, bool isRestoring) {
   const uint64_t externalChanges = Records().ExternalChangeCount();
   const size_t keeper = ChooseRecordToKeep(oldRecords, newRecords);
   for (Record& record : newRecords.ends) {

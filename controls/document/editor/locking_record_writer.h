@@ -104,8 +104,8 @@ class LockingRecordWriter {
   void SetIdsAbove(AdjacentRecords& records);
   // Replaces the locked records `oldRecords`, which start at the index `first`, with `newRecords`. Only one
   // of the two lists may contain several records. `isRestoring` is true if Undo brings the new records back.
-  // Returns the index of the last new record.
-  uint32_t ReplaceRecords(uint32_t first, const AdjacentRecords& oldRecords, AdjacentRecords newRecords,
+  // Sets the IDs of the new records, and returns the index of the last one.
+  uint32_t ReplaceRecords(uint32_t first, const AdjacentRecords& oldRecords, AdjacentRecords& newRecords,
                           bool isRestoring);
 
   // State at the start of a command. `EndEdit` needs it if the command fails.

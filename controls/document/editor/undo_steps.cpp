@@ -98,12 +98,6 @@ void UndoSteps::Push(Step step) {
   step.edit = store_.GetVersionTracker().EditNumber();
   step.saves = hitChanges_;
   step.hits = HitChangeCount();
-  const auto idAt = [&](uint32_t index) {
-    LoadedRecord* const record = records_.Find(index);
-    return record ? record->layout.Text().id : tagTAVID{};
-  };
-  step.first = step.replacement ? idAt(step.replacement->from.record) : step.restyled.front().before.id;
-  step.last = step.replacement ? idAt(step.replacement->to.record) : step.restyled.back().before.id;
   if (!steps_.empty()) {
     const bool isSameLevel = steps_.back().command == command_ || ContinuesTyping(step);
     step.level = steps_.back().level + !isSameLevel;
@@ -164,15 +158,13 @@ void UndoSteps::RemoveNewestStep() {
 // The positions in a step refer to the text as it was right after the step. So only the positions in the
 // newest step can be compared with the current text and updated.
 bool UndoSteps::UpdatePositions() {
+  if (!records_.Page()) return true;
   Step& step = steps_.back();
   const auto& replacement = step.replacement;
   const uint32_t first = replacement ? replacement->from.record : step.restyled.front().index;
   const uint32_t last = replacement ? replacement->to.record : step.restyled.back().index;
   const std::optional<uint32_t> now = store_.FindIndex(step.first), end = store_.FindIndex(step.last);
-  if (!now || !end || *end - *now != last - first) {
-    steps_.clear();
-    return false;
-  }
+  if (!now || !end || *end - *now != last - first) return false;
   const uint32_t by = *now - first;
   step.caret.record += by;
   step.commandStart.record += by;
@@ -240,7 +232,7 @@ void UndoSteps::Check() {
     RemoveStepsChangedByOthers();
   }
   if (store_.GetVersionTracker().LastTrackedOutdatedEdit() > 0) RemoveStepsChangedByOthers();
-  if (!steps_.empty() && MayNewestStepHaveMoved()) UpdatePositions();
+  if (!steps_.empty() && MayNewestStepHaveMoved() && !UpdatePositions()) steps_.clear();
 }
 
 void UndoSteps::RemoveStepsChangedByOthers() {

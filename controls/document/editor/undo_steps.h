@@ -93,17 +93,17 @@ class UndoSteps {
     DeletedText deletedBefore;
     // The text that this step has cut, or that it has pasted before any other step did.
     std::shared_ptr<CutText> cutText;
+    // IDs of the first and the last record as the step left them. `UpdatePositions` uses them to find the
+    // records.
+    tagTAVID first{};
+    tagTAVID last{};
 
     // The following members are set by `Push`.
     uint64_t command = 0;  // number of the command
     uint64_t level = 0;    // number of the undo level; consecutive from the oldest step to the newest
-    // IDs of the first and the last record in the step. After a save, `UpdatePositions` uses them to find the
-    // records.
-    tagTAVID first{};
-    tagTAVID last{};
-    uint64_t edit = 0;   // number of the last edit in the step
-    uint64_t saves = 0;  // value of `hitChanges_` when the positions were last updated
-    uint64_t hits = 0;   // value of `HitChangeCount()` when the step was made
+    uint64_t edit = 0;     // number of the last edit in the step
+    uint64_t saves = 0;    // value of `hitChanges_` when the positions were last updated
+    uint64_t hits = 0;     // value of `HitChangeCount()` when the step was made
   };
 
   // Returns the first and the last record as they were before the step, which must be a replacement.
@@ -166,8 +166,8 @@ class UndoSteps {
   // Returns whether a search or save may have moved the records of the newest step since `UpdatePositions`
   // last found them.
   bool MayNewestStepHaveMoved() const { return steps_.back().saves != hitChanges_; }
-  // Updates the positions in the newest step to where its records are now. If other users have inserted or
-  // deleted records between them, removes all steps and returns false.
+  // Updates the positions in the newest step to where its records are now. Returns false if other users have
+  // deleted them, or have inserted or deleted records between them.
   bool UpdatePositions();
   // Returns how many searches and saves there were. These may have changed the search hits.
   uint64_t HitChangeCount() const {

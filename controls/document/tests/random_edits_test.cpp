@@ -100,11 +100,14 @@ TEST_F(RandomEditsTest, StoredTextLooksTheSameAndUndoRestoresOriginal) {
   const Texts first = DescribeStoredRecords();
   const ZWND fresh = OpenDocument(kSize);
   for (uint32_t seed = 0; seed < 100 * GetRoundCount(); ++seed) {
+    const bool isSorted = seed % 5 == 0;
+    Sample().RunQuery(isSorted ? "[rank,10:[sum:first one b link end last]]" : "");
+    ASSERT_DONE(Document_SetViewRecords(window_, isSorted ? DOCUMENT_VIEW_HITS_SORTED : DOCUMENT_VIEW_ALL));
     std::mt19937 random(seed);
     const auto below = [&](size_t end) { return static_cast<uint32_t>(random() % end); };
     std::string trace = "seed " + std::to_string(seed);
     const auto state = [&] {
-      return seed % 4 < 2 ? DescribeStoredRecords() : DescribeTexts(ReadWindowRecords(window_));
+      return isSorted || seed % 4 < 2 ? DescribeStoredRecords() : DescribeTexts(ReadWindowRecords(window_));
     };
     std::vector<Texts> states;  // before each edit
     for (int step = 0; step < 12; ++step) {
@@ -116,13 +119,13 @@ TEST_F(RandomEditsTest, StoredTextLooksTheSameAndUndoRestoresOriginal) {
       const uint32_t kind = below(kKinds);
       trace += ", " + std::to_string(kind) + " at " + DescribeCaret();
       Edit(kind);
-      if (below(3) != 0) continue;
+      if (isSorted || below(3) != 0) continue;
       ASSERT_EQ(DescribeTexts(ReadWindowRecords(window_)), GetStoredTexts()) << trace;
       Document_StartOfView(window_, 0);
       ASSERT_DONE(Document_SetBinderPage(fresh, Sample().otherPage));
       ASSERT_EQ(GetPaintedLines(window_), GetPaintedLines(fresh)) << trace;
     }
-    const auto undo = seed % 2 == 0 ? Document_Undo : Document_UndoCommand;
+    const auto undo = isSorted || seed % 2 != 0 ? Document_UndoCommand : Document_Undo;
     while (Document_CanUndo(window_)) {
       ASSERT_DONE(undo(window_)) << trace;
       if (undo == Document_UndoCommand) {
@@ -131,6 +134,14 @@ TEST_F(RandomEditsTest, StoredTextLooksTheSameAndUndoRestoresOriginal) {
         ASSERT_FALSE(states.empty()) << trace << " left half undone";
       }
       if (below(3) == 0) FlushAndReadRecords();
+    }
+    // If the page had to be sorted again, earlier edits can't be undone, so discard them. Also replace text
+    // that was cut, because pasting it couldn't be undone without the cut.
+    if (isSorted) {
+      ASSERT_DONE(Document_SetViewRecords(window_, DOCUMENT_VIEW_ALL));
+      Reopen();
+      SelectAll();
+      ASSERT_DONE(Document_Copy(window_));
     }
     ASSERT_EQ(DescribeStoredRecords(), first) << trace;
   }
