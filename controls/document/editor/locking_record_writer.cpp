@@ -262,11 +262,11 @@ int32_t LockingRecordWriter::Destroy(const tagTAVID& id) {
 
 LockingRecordWriter::Start LockingRecordWriter::BeginEdit() {
   localEdits_.BeginCommand();
-  return {IsEverythingSaved(), Records().ExternalChangeCount(LoadedRecords::kAnything)};
+  return {IsEverythingSaved(), Records().UnsavedExternalChangeCount()};
 }
 
 void LockingRecordWriter::EndEdit(const Start& start) {
-  const bool isAlone = Records().ExternalChangeCount(LoadedRecords::kAnything) == start.externalChanges;
+  const bool isAlone = Records().UnsavedExternalChangeCount() == start.externalChanges;
   if (!start.wasSaved || !isAlone || !Records().GetDirtyRecords().empty() || IsEverythingSaved()) return;
   if (Tav_Rollback(Tav_GetBinderPageTav(Page())) == TAV_OK) localEdits_.RevertCommand();
 }

@@ -57,6 +57,11 @@ void RecordVersionTracker::TrackOutdatedEdit(const Record& record) {
     lastOutdatedEdit_ = std::max(lastOutdatedEdit_, edited->second.number);
 }
 
+void RecordVersionTracker::MarkEditOutdated(const tagTAVID& id) {
+  const auto edited = edited_.find(id);
+  if (edited != edited_.end()) lastOutdatedEdit_ = std::max(lastOutdatedEdit_, edited->second.number);
+}
+
 void RecordVersionTracker::UpdateAfterSave(const VersionLookup& findVersion) {
   std::optional<uint32_t> saved;
   for (auto& [id, edited] : edited_) {

@@ -39,7 +39,9 @@ class RecordVersionTracker {
   // user's change can't be detected anymore, because the new edit replaces the version that is stored for the
   // record.
   void TrackOutdatedEdit(const Record& record);
-  // Returns the highest edit number that `TrackOutdatedEdit` has remembered, or 0.
+  // Call this when another window has written the record. Until the next save, its version doesn't show that.
+  void MarkEditOutdated(const tagTAVID& id);
+  // Returns the highest edit number that the two functions above have remembered, or 0.
   uint64_t LastTrackedOutdatedEdit() const { return lastOutdatedEdit_; }
   using VersionLookup = std::function<std::optional<uint32_t>(const tagTAVID& id)>;
   // Call this right after a save. The save gives all written records the same version. If other users have
@@ -67,7 +69,7 @@ class RecordVersionTracker {
   std::set<tagTAVID> forgettable_;
   uint32_t command_ = 0;
   uint64_t number_ = 1;
-  uint64_t lastOutdatedEdit_ = 0;  // highest edit number that `TrackOutdatedEdit` has remembered
+  uint64_t lastOutdatedEdit_ = 0;  // see `LastTrackedOutdatedEdit`
 };
 
 }  // namespace document

@@ -74,16 +74,15 @@ void UndoSteps::SetCutText(std::shared_ptr<CutText> cutText) {
   step.cutText = std::move(cutText);
 }
 
-void UndoSteps::RemovePastesWithoutCut() {
+void UndoSteps::RemoveHalvesOfMoves() {
   if (levels_ == kKeepAllSteps) return;
-  const auto hasCut = [this](const Step& paste) {
-    return std::ranges::any_of(steps_, [&](const Step& step) {
-      return step.cutText == paste.cutText && step.kind == UndoKind::kDelete;
-    });
+  const auto isHalf = [this](const Step& half) {
+    const auto isOther = [&](const Step& step) {
+      return step.cutText == half.cutText && (step.kind == UndoKind::kDelete) != (half.kind == UndoKind::kDelete);
+    };
+    return half.cutText && !half.cutText->isOnlyOnClipboard && std::ranges::none_of(steps_, isOther);
   };
-  const auto lost = std::find_if(steps_.rbegin(), steps_.rend(),
-                                 [&](const Step& step) { return step.cutText && !hasCut(step); });
-  steps_.erase(steps_.begin(), lost.base());
+  steps_.erase(steps_.begin(), std::find_if(steps_.rbegin(), steps_.rend(), isHalf).base());
 }
 
 void UndoSteps::BeginEdit() {
@@ -185,7 +184,7 @@ void UndoSteps::RemoveOutdatedSteps() {
     return;
   }
   if (controls::Guarded([&] { Check(); }) != ZRCTRL_OK) steps_.clear();
-  RemovePastesWithoutCut();
+  RemoveHalvesOfMoves();
   if (steps_.empty() && stepsOfAllRecords_.empty() && !IsInCommand())
     store_.GetVersionTracker().ForgetSavedEdits();
 }
@@ -194,7 +193,7 @@ void UndoSteps::KeepDuringViewChange(const std::function<void()>& change) {
   const auto showsAllRecords = [this] { return records_.Page() && store_.ShowsAllRecords(); };
   // The window isn't notified of changes to records that it doesn't show.
   const auto countChanges = [this] {
-    return records_.ExternalChangeCount(LoadedRecords::kAnything) + GetRecordWriteCount();
+    return records_.UnsavedExternalChangeCount() + GetRecordWriteCount();
   };
   // Write this window's changes now. Later, they would be counted as if another window had made them. After a
   // failure, the window will try again and report it.

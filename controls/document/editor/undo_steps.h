@@ -169,10 +169,12 @@ class UndoSteps {
   // Updates the positions in the newest step to where its records are now. Returns false if other users have
   // deleted them, or have inserted or deleted records between them.
   bool UpdatePositions();
-  // Returns how many searches and saves there were. These may have changed the search hits.
+  // Returns how many searches, saves and changes in other windows there were. These may have changed the
+  // search hits, and may have moved records.
   uint64_t HitChangeCount() const {
     return records_.ExternalChangeCount(LoadedRecords::kSearch) +
-           records_.ExternalChangeCount(LoadedRecords::kSave);
+           records_.ExternalChangeCount(LoadedRecords::kSave) +
+           records_.ExternalChangeCount(LoadedRecords::kRecord);
   }
 
   void Clear() {
@@ -188,9 +190,9 @@ class UndoSteps {
   // If other users have changed a record since one of the steps changed it, removes this step and all older
   // ones.
   void RemoveStepsChangedByOthers();
-  // If text was moved here, but the cut can't be undone in this window, removes the paste and all older
-  // steps.
-  void RemovePastesWithoutCut();
+  // If text was moved from or to another window, removes the cut or the paste and all older steps. Undoing only
+  // one of the two would lose or duplicate the text.
+  void RemoveHalvesOfMoves();
   // Returns whether `step` continues the typing of the newest step.
   bool ContinuesTyping(const Step& step) const;
   // If `step` continues the typing of the newest step, adds its text to that step and returns true.

@@ -154,6 +154,56 @@ TEST_F(UndoTest, KeepsStepsUntilOthersChangeTheirRecords) {
   }
 }
 
+TEST_F(UndoTest, KeepsStepsUntilAnotherWindowChangesTheirRecords) {
+  const tagTAVCHARA bold = ParseCharFormat("bold=1");
+  const auto select = [](ZWND window, Position from, Position to) {
+    Document_SetSelection(window, to.record, to.offset, from.record, from.offset);
+  };
+  const struct {
+    std::function<int32_t(ZWND other)> change;
+    bool canUndo;
+    Texts undone;
+  } cases[] = {{[&](ZWND w) {
+                  return select(w, {2, 0}, {2, 0}), Document_InsertA(w, "x", 0);
+                },
+                true,
+                {"one|", "two|", "three|", "xfour|"}},
+               {[&](ZWND w) {
+                  return select(w, {0, 0}, {0, 0}), Document_InsertA(w, "new\f", 0);
+                },
+                true,
+                {"new|", "one|", "two|", "three|", "four|"}},
+               // Undo would also restore the old format.
+               {[&](ZWND w) {
+                  return select(w, {1, 0}, {1, 2}), Document_SetCharFormat(w, &bold);
+                },
+                false,
+                {"one|", "three|", "four|"}},
+               // The text would exist twice.
+               {[&](ZWND w) {
+                  return select(w, {2, 4}, {2, 4}), Document_Paste(w, 0, 1);
+                },
+                false,
+                {"one|", "three|", "fourtwo|", "|"}}};
+  for (const auto& [change, canUndo, undone] : cases) {
+    SCOPED_TRACE(undone[0] + undone[2]);
+    StartOver();
+    ShowRecords({"one", "two", "three", "four"});
+    Document_SetUndoLevels(window_, 10);
+    select(window_, {1, 0}, {2, 0});
+    ASSERT_DONE(Document_Cut(window_));
+    ASSERT_DONE(Document_Flush(window_));
+    const ZWND other = OpenDocument();
+    ASSERT_DONE(Document_SetBinderPage(other, Sample().otherPage));
+    ASSERT_DONE(change(other));
+    ASSERT_DONE(Document_Flush(other));
+    Wnd_Destroy(other);
+    EXPECT_EQ(Document_CanUndo(window_) != 0, canUndo);
+    UndoAll();
+    EXPECT_EQ(GetStoredTexts(), undone);
+  }
+}
+
 TEST_F(UndoTest, KeepsStepsIfOthersHaveSavedOtherRecords) {
   ShowRecords({"one", "two", "three"});
   Reopen();

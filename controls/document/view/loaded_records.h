@@ -87,12 +87,17 @@ class LoadedRecords {
   //   kReload    nothing; the records are only read again
   //   kSearch    the hits, and thus the records of a page that doesn't show all records
   //   kSave      the same as for kSearch, and records that others have saved, which have a new version number
+  //   kRecord    a single record, which another window has written, inserted or deleted
   //   kAnything  anything
-  enum ExternalChange { kReload, kSearch, kSave, kAnything, kExternalChangeKinds };
+  enum ExternalChange { kReload, kSearch, kSave, kRecord, kAnything, kExternalChangeKinds };
   void CountExternalChange(ExternalChange kind = kAnything) {
     ++externalChangeCount_, ++externalChangeCounts_[kind];
   }
   uint64_t ExternalChangeCount(ExternalChange kind) const { return externalChangeCounts_[kind]; }
+  // Returns how many changes there were that weren't saved at that time.
+  uint64_t UnsavedExternalChangeCount() const {
+    return externalChangeCounts_[kRecord] + externalChangeCounts_[kAnything];
+  }
 
   // Returns the same position, or the nearest one that exists if the position is beyond the end of the text.
   Position ClampPosition(Position position);

@@ -169,14 +169,15 @@ void DocumentWindow::InsertWhereItWasCut(const Cut& cut) {
   if (!store.FindIndex(cut.record.id)) UpdateView([&] { binding_.SetViewMode(DOCUMENT_VIEW_ALL); });
   Edit(Right::kText, [&](Editor& editor) {
     const std::optional<uint32_t> index = store.FindIndex(cut.record.id);
-    if (index && PutBack(editor, cut, *index)) return;
-    Position place = view_.GetSelection().caret;  // only used if the record was deleted
-    if (index)
-      place = {*index, std::min(cut.deletion.caret.offset, view_.Records().Text(*index).Length() - 1)};
-    view_.Select(place, place);
-    PasteFormattedText(editor, cut.formattedText, true, &cut);
+    if (!index || !PutBack(editor, cut, *index)) {
+      Position place = view_.GetSelection().caret;  // only used if the record was deleted
+      if (index)
+        place = {*index, std::min(cut.deletion.caret.offset, view_.Records().Text(*index).Length() - 1)};
+      view_.Select(place, place);
+      PasteFormattedText(editor, cut.formattedText, true, &cut);
+    }
+    editor.GetUndoSteps().SetCutText(cut.deletion.cutText);
   });
-  cut.deletion.cutText->isOnlyOnClipboard = false;
 }
 
 }  // namespace document

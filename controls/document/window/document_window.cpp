@@ -31,7 +31,10 @@ DocumentWindow::DocumentWindow(ZWND window)
       objects_(std::bind_front(&DocumentWindow::OnObjectEvent, this)),
       binding_(
           view_, objects_, [window] { Wnd_Post(window, kApplyChangesMessage); },
-          [this] { editor_.GetRecordWriter().UpdateAfterSave(); }) {}
+          [this] { editor_.GetRecordWriter().UpdateAfterSave(); },
+          [this](const tagTAVID& id) {
+            editor_.GetRecordWriter().GetVersionTracker().MarkEditOutdated(id);
+          }) {}
 
 // Reports failures to the host, because the senders of messages don't check their results.
 intptr_t DocumentWindow::HandleMessage(uint32_t message, uintptr_t wparam, intptr_t lparam) {

@@ -135,7 +135,11 @@ void InfobaseConnection::OnPageEvent(uint32_t event, uint32_t first, uint32_t co
   const bool isOfQuery = event == TAV_PAGE_CHANGED && count == kEveryRecord;
   view_.Records().CountExternalChange(isOfQuery                   ? LoadedRecords::kSearch
                                       : event == TAV_PAGE_REBUILT ? LoadedRecords::kSave
+                                      : count == 1                ? LoadedRecords::kRecord
                                                                   : LoadedRecords::kAnything);
+  const bool isWritten = event == TAV_PAGE_CHANGED || event == TAV_PAGE_INSERTED;
+  tagTAVID record{};
+  if (isWritten && count == 1 && Tav_GetRecordID(Page(), first, &record) == TAV_OK) onRecordWritten_(record);
   const bool isCounted = event == TAV_PAGE_INSERTED || event == TAV_PAGE_REMOVED;
   // If a record is being read right now, it will be stored under its old index, which is then wrong. In that
   // case, read all records again instead of only counting them.

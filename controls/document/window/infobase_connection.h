@@ -18,11 +18,16 @@ namespace document {
 
 class InfobaseConnection {
  public:
-  // The manager calls both functions while it is still making a change. `onChange` is called when there are
-  // new changes to apply, and `onSaved` right after a save.
+  // The manager calls these functions while it is still making a change. `onChange` is called when there are
+  // new changes to apply, `onSaved` right after a save, and `onRecordWritten` when another window has written
+  // a record.
   InfobaseConnection(DocumentViewModel& view, EmbeddedObjectCache& objects, std::function<void()> onChange,
-                     std::function<void()> onSaved)
-      : view_(view), objects_(objects), onChange_(std::move(onChange)), onSaved_(std::move(onSaved)) {}
+                     std::function<void()> onSaved, std::function<void(const tagTAVID&)> onRecordWritten)
+      : view_(view),
+        objects_(objects),
+        onChange_(std::move(onChange)),
+        onSaved_(std::move(onSaved)),
+        onRecordWritten_(std::move(onRecordWritten)) {}
   ~InfobaseConnection() { Unbind(); }
   InfobaseConnection(const InfobaseConnection&) = delete;
   InfobaseConnection& operator=(const InfobaseConnection&) = delete;
@@ -78,6 +83,7 @@ class InfobaseConnection {
   DocumentViewModel& view_;
   EmbeddedObjectCache& objects_;
   std::function<void()> onChange_, onSaved_;
+  std::function<void(const tagTAVID&)> onRecordWritten_;
   tagTAV* infobase_ = nullptr;
   std::shared_ptr<tagTAV* const> trackedInfobase_;
   tagTAVEVENT* infobaseEvents_ = nullptr;
