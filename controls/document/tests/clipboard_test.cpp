@@ -311,6 +311,31 @@ TEST_F(ClipboardTest, TextCanBePastedBackWhereItWasCut) {
   }
 }
 
+TEST_F(ClipboardTest, CutTextReturnsExactlyEvenIfOthersHaveSavedTextAbove) {
+  for (const bool isRefreshed : {false, true}) {
+    StartOver();
+    Sample().AddLevel("Chapter", "");
+    ShowRecords({"top", "{level Chapter}{heading}Heading{/heading}", "text", "end"});
+    Reopen();
+    Texts before = DescribeStoredRecords();
+    Document_SetSelection(window_, 2, 2, 1, 4);
+    ASSERT_DONE(Document_Cut(window_));
+    ASSERT_DONE(Document_Flush(window_));
+    {
+      SampleInfobase theirs("sample.tav", SampleInfobase::Existing{});
+      theirs.InsertRecordAfter(0, "theirs");
+      RequireSuccess(Tav_CommitA(theirs.infobase, nullptr, nullptr));
+    }
+    if (isRefreshed) RequireSuccess(Tav_RefreshInfobase(Sample().infobase));
+    ASSERT_DONE(Document_Paste(window_, 0, 1));
+    Document_Refresh(window_);
+    Texts now = DescribeStoredRecords();
+    ASSERT_EQ(now.size(), 5u);
+    now.erase(now.begin() + 1);
+    EXPECT_EQ(now, before) << isRefreshed;
+  }
+}
+
 TEST_F(ClipboardTest, PastedWordBelongsToHeadingIfTypedTextWould) {
   const char* const heading = "{level Chapter}{heading}Ab{/heading} c{p}d";
   const struct {

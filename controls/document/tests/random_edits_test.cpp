@@ -147,5 +147,52 @@ TEST_F(RandomEditsTest, StoredTextLooksTheSameAndUndoRestoresOriginal) {
   }
 }
 
+// Each window can undo its own changes, but no record that the other window has written since.
+TEST_F(RandomEditsTest, UndoKeepsTextOfOtherWindow) {
+  const auto read = [this] {
+    std::map<tagTAVID, std::string> records;
+    for (const Record& record : FlushAndReadRecords()) records[record.id] = DescribeRecord(record);
+    return records;
+  };
+  ZWND other = OpenDocument(kSize);
+  Document_SetUndoLevels(other, 1000);
+  uint32_t undone = 0;
+  for (uint32_t seed = 0; seed < 50 * GetRoundCount(); ++seed) {
+    ASSERT_DONE(Document_SetBinderPage(other, Sample().otherPage));
+    std::mt19937 random(seed);
+    const auto below = [&](size_t end) { return static_cast<uint32_t>(random() % end); };
+    std::string trace = "seed " + std::to_string(seed);
+    const auto edit = [&](int count) {
+      while (count-- > 0) {
+        const uint32_t record = below(Document_GetRecordCount(window_)), offset = below(20);
+        if (below(2) == 0) Document_SetSelection(window_, record, offset + below(6), record, offset);
+        const uint32_t kind = below(kKinds);
+        trace += ", " + std::to_string(kind) + " at " + DescribeCaret();
+        Edit(kind);
+      }
+      return read();
+    };
+    const auto before = edit(4);
+    std::swap(window_, other);
+    trace += ", other window";
+    const auto after = edit(2);
+    std::swap(window_, other);
+    for (; Document_CanUndo(window_); ++undone) ASSERT_DONE(Document_UndoCommand(window_)) << trace;
+    const auto now = read();
+    for (const auto& [id, text] : after) {
+      const auto old = before.find(id);
+      if (old != before.end() && old->second == text) continue;
+      ASSERT_TRUE(now.contains(id)) << trace << "\n" << text;
+      ASSERT_EQ(now.at(id), text) << trace;
+    }
+    for (const auto& [id, text] : before) {
+      ASSERT_FALSE(!after.contains(id) && now.contains(id)) << trace << "\n" << text;
+    }
+    ASSERT_DONE(Document_SetBinderPage(other, nullptr));
+    Reopen();
+  }
+  EXPECT_GT(undone, 0u);
+}
+
 }  // namespace
 }  // namespace document

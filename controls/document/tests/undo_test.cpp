@@ -54,6 +54,19 @@ TEST_F(UndoTest, RepeatedDeleteKeyIsOneCommand) {
   EXPECT_THAT(GetStoredTexts(), ElementsAre("oe|", "two|", "three|"));
 }
 
+// When the first step is undone, the records are sorted again.
+TEST_F(UndoTest, RestoresAllStepsInTextSortedByRelevance) {
+  ShowRecords({"one cat", "two cat cat", "three cat cat cat"});
+  const Texts first = DescribeStoredRecords();
+  Sample().RunQuery("[rank,10:[sum:cat]]");
+  ASSERT_DONE(Document_SetViewRecords(window_, DOCUMENT_VIEW_HITS_SORTED));
+  SetCaret(1, 1);
+  ASSERT_DONE(Document_Delete(window_, 3, 0));
+  EXPECT_THAT(GetStoredTexts(), ElementsAre("one cat|", "three cat cat cawo cat cat|"));
+  ASSERT_DONE(Document_UndoCommand(window_));
+  EXPECT_EQ(DescribeStoredRecords(), first);
+}
+
 // Typed text is undone in parts. A part ends with its paragraph or record, or when the user pauses.
 TEST_F(UndoTest, UndoesTypingInPartsThatCountAsOneLevel) {
   enum Kind { kPause, kRecord, kTwoParagraphs, kParagraph, kCharacter };
