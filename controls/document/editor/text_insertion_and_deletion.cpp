@@ -54,7 +54,7 @@ void AddTypedWordToFields(Editor& editor, Position from, Position to) {
   const Selection selection = view.GetSelection();
   view.Select(start, from);
   editor.RestyleSelection(
-      UndoKind::kNone, ChangeScope::kRuns, [&](const Record& record, const Extent& extent) {
+      UndoKind::kFields, ChangeScope::kRuns, [&](const Record& record, const Extent& extent) {
         return TransformRuns(record, extent,
                              [&](const Paragraph&, Run& run) { AddFieldsAndLink(run, *deleted.run); });
       });

@@ -112,6 +112,21 @@ TEST_F(DeletedTextTest, NewValueStaysInFieldAfterWrongOneWasUndone) {
   }
 }
 
+TEST_F(DeletedTextTest, WordTypedBeforeFieldLeavesItWhenDeletionIsUndone) {
+  ShowAbove({"in {field Year}1453{/field Year}"});
+  for (const bool isSelected : {false, true}) {
+    SetCaret(0, 3);
+    TypeCharacters("about");
+    if (isSelected) Select(8, 12);
+    Press(VK_DELETE, isSelected ? 1 : 4);
+    EXPECT_EQ(DescribeStored(), Describe({"in {field Year}about{/field Year}"}));
+    ASSERT_DONE(Document_UndoCommand(window_));
+    EXPECT_EQ(DescribeCaret(), "0:8");
+    EXPECT_EQ(DescribeStored(), Describe({"in about{field Year}1453{/field Year}"}));
+    UndoAll();
+  }
+}
+
 TEST_F(DeletedTextTest, EditsKeepMarksGroupsAndLevels) {
   const auto type = [](const char* text) { return [=] { TypeCharacters(text); }; };
   const auto press = [](uint32_t key) { return [=] { PressAndReleaseKey(key); }; };
