@@ -239,7 +239,7 @@ void PasteFormattedText(Editor& editor, std::string_view data, bool isFromOpenIn
   if (cut && !cut->infobasePath.empty() && cut->infobasePath == GetPathForMovedRecords(editor))
     RestoreRecordIds(*cut, fragment);
   if (editor.Records().ExternalChangeCount() != externalChanges) throw PageChangedError();
-  InsertFragment(editor, std::move(fragment), UndoKind::kPaste, cut != nullptr);
+  InsertFragment(editor, std::move(fragment), UndoKind::kPaste, cut && cut->IsMissing());
 }
 
 void PastePlainText(Editor& editor, std::string_view utf8) {

@@ -22,7 +22,7 @@ CopiedText Copy(Editor& editor);
 
 // Replaces the selection with formatted text. Rejects damaged data before changing anything. Set
 // `isFromOpenInfobase` to true only if the text was copied from this infobase since it was opened. `cut` is
-// null if the text was copied, or if it was cut and has already been pasted.
+// null if the text was copied.
 void PasteFormattedText(Editor& editor, std::string_view data, bool isFromOpenInfobase, const Cut* cut);
 // Replaces the selection with plain text. If the font's character set doesn't contain some of the characters,
 // or their accents, throws after inserting the rest. If no text can be inserted, throws and keeps the

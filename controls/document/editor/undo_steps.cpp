@@ -78,7 +78,8 @@ void UndoSteps::RemoveHalvesOfMoves() {
   if (levels_ == kKeepAllSteps) return;
   const auto isHalf = [this](const Step& half) {
     const auto isOther = [&](const Step& step) {
-      return step.cutText == half.cutText && (step.kind == UndoKind::kDelete) != (half.kind == UndoKind::kDelete);
+      return step.cutText == half.cutText &&
+             (step.kind == UndoKind::kDelete) != (half.kind == UndoKind::kDelete);
     };
     return half.cutText && !half.cutText->isOnlyOnClipboard && std::ranges::none_of(steps_, isOther);
   };
@@ -192,9 +193,7 @@ void UndoSteps::RemoveOutdatedSteps() {
 void UndoSteps::KeepDuringViewChange(const std::function<void()>& change) {
   const auto showsAllRecords = [this] { return records_.Page() && store_.ShowsAllRecords(); };
   // The window isn't notified of changes to records that it doesn't show.
-  const auto countChanges = [this] {
-    return records_.UnsavedExternalChangeCount() + GetRecordWriteCount();
-  };
+  const auto countChanges = [this] { return records_.UnsavedExternalChangeCount() + GetRecordWriteCount(); };
   // Write this window's changes now. Later, they would be counted as if another window had made them. After a
   // failure, the window will try again and report it.
   if (store_.TryWriteChangedRecords()) store_.ForgetWriteFailures();

@@ -190,8 +190,8 @@ class UndoSteps {
   // If other users have changed a record since one of the steps changed it, removes this step and all older
   // ones.
   void RemoveStepsChangedByOthers();
-  // If text was moved from or to another window, removes the cut or the paste and all older steps. Undoing only
-  // one of the two would lose or duplicate the text.
+  // If text was moved from or to another window, removes the cut or the paste and all older steps. Undoing
+  // only one of the two would lose or duplicate the text.
   void RemoveHalvesOfMoves();
   // Returns whether `step` continues the typing of the newest step.
   bool ContinuesTyping(const Step& step) const;

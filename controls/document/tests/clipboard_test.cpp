@@ -336,6 +336,22 @@ TEST_F(ClipboardTest, CutTextReturnsExactlyEvenIfOthersHaveSavedTextAbove) {
   }
 }
 
+TEST_F(ClipboardTest, MovedRecordKeepsItsIdEvenIfItWasFirstPastedElsewhere) {
+  ShowRecords({"one", "two", "three"});
+  const tagTAVID one = Sample().GetRecordId(0);
+  const auto pasteAbove = [&](uint32_t record) {
+    SetCaret(record, 0);
+    ASSERT_DONE(Document_Paste(window_, 0, 1));
+    EXPECT_EQ(FlushAndReadRecords()[record].id, one);
+  };
+  Document_SetSelection(window_, 1, 0, 0, 0);
+  ASSERT_DONE(Document_Cut(window_));
+  pasteAbove(1);
+  Document_SetSelection(window_, 2, 0, 1, 0);
+  ASSERT_DONE(Document_Delete(window_, 1, 1));
+  pasteAbove(0);
+}
+
 TEST_F(ClipboardTest, PastedWordBelongsToHeadingIfTypedTextWould) {
   const char* const heading = "{level Chapter}{heading}Ab{/heading} c{p}d";
   const struct {

@@ -130,7 +130,8 @@ void DocumentWindow::PasteFromClipboard(uint32_t clipboardFormat, bool embed) {
   const size_t hash = std::hash<std::string>()(*data);
   const LastCopy& copy = GetLastCopy();
   const bool isLastCopy = hash == copy.hash || hash == copy.plainHash;
-  const std::shared_ptr<const Cut> cut = isLastCopy && copy.cut && copy.cut->IsMissing() ? copy.cut : nullptr;
+  const std::shared_ptr<const Cut> cut = isLastCopy ? copy.cut : nullptr;
+  const bool isMoved = cut && cut->IsMissing();
   Edit(Right::kText, [&](Editor& editor) {
     if (clipboardFormat == CF_TEXT) {
       PastePlainText(editor, *data);
@@ -138,16 +139,16 @@ void DocumentWindow::PasteFromClipboard(uint32_t clipboardFormat, bool embed) {
       if (!editor.Infobase()) Fail(ZRCTRL_FAILED, msg::kCannotPasteHere);
       const bool isFromOpenInfobase = WasCopiedFrom(editor.Infobase(), *data);
       const Selection& selection = view_.GetSelection();
-      const bool isAtCut = cut && isFromOpenInfobase && cut->window == Window() && selection.IsEmpty() &&
+      const bool isAtCut = isMoved && isFromOpenInfobase && cut->window == Window() && selection.IsEmpty() &&
                            selection.caret.offset == cut->deletion.caret.offset;
       if (!isAtCut || !PutBack(editor, *cut, selection.caret.record))
         PasteFormattedText(editor, *data, isFromOpenInfobase, cut.get());
     }
-    if (cut) editor.GetUndoSteps().SetCutText(cut->deletion.cutText);
+    if (isMoved) editor.GetUndoSteps().SetCutText(cut->deletion.cutText);
   });
   // In all other windows, the paste can't be undone without the cut.
   const bool canUndoPaste = editor_.GetUndoSteps().MaxCommandCount() == UndoSteps::kKeepAllSteps;
-  if (cut && cut->window != Window() && canUndoPaste) movedTexts_.push_back(cut);
+  if (isMoved && cut->window != Window() && canUndoPaste) movedTexts_.push_back(cut);
 }
 
 void DocumentWindow::ReturnMovedTexts() {
