@@ -209,8 +209,8 @@ void UndoSteps::KeepDuringViewChange(const std::function<void()>& change) {
   } else {
     steps_ = std::exchange(stepsOfAllRecords_, {});
     unknownChanges_ = records_.ExternalChangeCount(LoadedRecords::kAnything);
-    // Another window may have moved records that weren't on the page, as a search can do.
-    records_.CountExternalChange(LoadedRecords::kSearch);
+    // Another window may have moved records that weren't on the page.
+    records_.CountExternalChange(LoadedRecords::kRecord);
   }
 }
 
