@@ -75,8 +75,13 @@ ParagraphPtr RestoreParagraph(const ParagraphPtr& paragraph, const Paragraph& be
     run.object = old.object;
     if (scope == ChangeScope::kLevel) run.isHeading = old.isHeading;
   });
-  if (scope == ChangeScope::kRuns) return restored;
+  // If the user added text to a field, empty fields with the same name in this text were lost.
+  if (scope == ChangeScope::kRuns && paragraph->marks.size() == before.marks.size()) return restored;
   auto whole = std::make_shared<Paragraph>(*restored);
+  if (scope == ChangeScope::kRuns) {
+    whole->marks = before.marks;
+    return whole;
+  }
   whole->attributes = before.attributes;
   whole->note = before.note;
   return whole;

@@ -103,13 +103,13 @@ Fragment CopyRange(std::span<const Record> records, uint32_t from, uint32_t to,
   return fragment;
 }
 
-// Returns the marks that are moved from the text after the replaced range to the start of the new text.
-std::span<const Mark> GetMovedMarks(const Record& tail, const Replacement& replacement) {
+// Returns the first `count` marks after the replaced range. Marks in tables aren't changed.
+std::span<const Mark> GetFirstMarks(const Record& tail, const Replacement& replacement, size_t count) {
   const TextLocation next = tail.Locate(replacement.to.offset);
-  if (next.table || replacement.fragment.front().blocks[0].table) return {};
+  if (next.table) return {};
   const uint32_t at = next.offset - next.paragraphStart;
   const std::span<const Mark> marks = next.paragraph->GetMarksBetween(at, at + 1);
-  return marks.first(std::min(replacement.movedMarkCount, marks.size()));
+  return marks.first(std::min(count, marks.size()));
 }
 
 // Adds the text after the replaced range, up to the end of the record. In the first paragraph of this text,
@@ -131,8 +131,7 @@ void AddRest(TextJoiner& joiner, const Record& tail, const Replacement& replacem
     Paragraph rest{.attributes = location.paragraph->attributes,
                    .note = replacement.note.value_or(location.paragraph->note)};
     rest.Append(*location.paragraph, to - location.paragraphStart, location.paragraph->Length());
-    const size_t removed = std::min(removedMarkCount, rest.GetMarksBetween(0, 1).size());
-    rest.marks.erase(rest.marks.begin(), rest.marks.begin() + static_cast<ptrdiff_t>(removed));
+    rest.marks.erase(rest.marks.begin(), rest.marks.begin() + static_cast<ptrdiff_t>(removedMarkCount));
     joiner.Add(rest, 0, rest.Length());
     to = location.ParagraphEnd();
   }
@@ -161,8 +160,10 @@ ReplaceResult ReplaceBlocks(std::span<const Record> records, const Replacement& 
   ReplaceResult result;
   TextJoiner joiner;
   joiner.Add(head, 0, replacement.from.offset);
-  const std::span<const Mark> movedMarks = GetMovedMarks(tail, replacement);
-  joiner.AddMarks(movedMarks);
+  const size_t movedMarkCount = fragment.front().blocks[0].table ? 0 : replacement.movedMarkCount;
+  joiner.AddMarks(GetFirstMarks(tail, replacement, movedMarkCount));
+  const std::span<const Mark> removedMarks =
+      GetFirstMarks(tail, replacement, movedMarkCount + replacement.removedMarkCount);
   if (fragment.front().blocks[0].table && joiner.IsInParagraph()) {
     const TextLocation before = head.Locate(replacement.from.offset - 1);
     joiner.Add(*MakeEmptyParagraphLike(*before.paragraph, *before.run), 0, 1);
@@ -175,7 +176,7 @@ ReplaceResult ReplaceBlocks(std::span<const Record> records, const Replacement& 
   joiner.AddMarks(GetMarksAtEnd(fragment.back()));
   result.end = {replacement.from.record + static_cast<uint32_t>(result.records.size()), joiner.Length()};
   const TextLocation next = tail.Locate(replacement.to.offset);
-  AddRest(joiner, tail, replacement, replacement.removedMarkCount + movedMarks.size());
+  AddRest(joiner, tail, replacement, removedMarks.size());
   result.records.push_back(joiner.TakeRecord(tail));
   if (replacement.recordEnd) SetRecordEnd(result.records.back(), *replacement.recordEnd, result.end.offset);
   result.records.back().id = fragment.back().id;
@@ -187,7 +188,7 @@ ReplaceResult ReplaceBlocks(std::span<const Record> records, const Replacement& 
   inverse.note = next.paragraph->note;
   if (!next.table) inverse.removedMarkCount = GetMarksAtEnd(fragment.back()).size();
   if (replacement.recordEnd) inverse.recordEnd = GetRecordEnd(tail, *tail.blocks.back().paragraph);
-  inverse.fragment = CopyRange(records, inverse.from.offset, next.offset, movedMarks);
+  inverse.fragment = CopyRange(records, inverse.from.offset, next.offset, removedMarks);
   return result;
 }
 

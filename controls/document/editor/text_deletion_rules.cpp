@@ -1,8 +1,11 @@
 #include "controls/document/editor/text_deletion_rules.h"
 
+#include <ranges>
 #include <string_view>
 
 #include "controls/document/changes/text_attribute_changes.h"
+#include "controls/document/layout/typesetter.h"
+#include "platform/code_page.h"
 
 namespace document {
 namespace {
@@ -58,6 +61,24 @@ bool ContainsField(const Fragment& fragment, const tagTAVID& field) {
       fragment, [&](const Record& record) { return record.ForEachRun(0, record.Length(), isOutside); });
 }
 
+bool IsEmptyField(const Mark& mark) {
+  return mark.kind == Mark::Kind::kEmptyField;
+}
+
+// Reports whether all of the text to insert is in this field.
+bool IsWholeTextInField(const Fragment& text, const tagTAVID& field) {
+  const auto isInside = [&](const TextLocation& place) { return IsInField(*place.run, field); };
+  return text[0].Length() > 1 && std::ranges::all_of(text, [&](const Record& record) {
+           return record.ForEachRun(0, record.Length() - (&record == &text.back()), isInside);
+         });
+}
+
+// Reports whether text that begins with `next` and is inserted at this offset belongs to the word before it.
+bool ContinuesWord(const Paragraph& paragraph, uint32_t offset, char next) {
+  return offset > 0 && platform::IsAlphanumeric(paragraph.text[offset - 1]) && !IsControl(next) &&
+         next != ' ' && next != kImportedHardSpace;
+}
+
 // Reports whether this is a blank, a punctuation mark or a paragraph end. When users select a word with the
 // keyboard, they also select these characters after it.
 bool IsSeparator(char character) {
@@ -104,6 +125,12 @@ std::vector<Mark> GetRemainingMarks(LoadedRecords& records, Position from, Posit
     if (isFirstLeft) addNamed(*first.paragraph, start, isInParagraph ? end : first.paragraph->Length());
     if (isLastLeft && !isInParagraph) addNamed(*next.paragraph, 0, end);
   }
+  // If an empty line is joined with the next one, its empty fields also stay.
+  const bool isOneCharacter =
+      to == Position{from.record, from.offset + 1} ||
+      (to == Position{from.record + 1} && from.offset + 1 == records.Text(from.record).Length());
+  if (isOneCharacter && !isFirstLeft && kind == DeletionKind::kDelete)
+    std::ranges::copy_if(first.paragraph->marks, std::back_inserter(remaining), IsEmptyField);
   // Other marks, such as comments, apply to the text up to the next mark or change of attributes. Only the
   // last marks before `to` can therefore apply to characters that aren't deleted.
   if (!next.paragraph->GetMarksBetween(end, end + 1).empty()) return remaining;
@@ -168,19 +195,63 @@ void RemoveLink(Run& run) {
   run.link = nullptr;
 }
 
-size_t CountMarksBeforeNewText(DocumentViewModel& view) {
-  const TextLocation place = view.Records().Locate(view.GetSelection().caret);
+void PutIntoEmptyField(Editor& editor, char first, char last, Run& run) {
+  DocumentViewModel& view = editor.GetView();
+  const Position caret = view.GetSelection().caret;
+  const TextLocation place = view.Records().Locate(caret);
   const uint32_t at = place.offset - place.paragraphStart;
-  size_t count = view.GetDeletedText().markCount;
-  if (place.paragraph->text[at] != kEndMark) return count;
-  const std::span<const Mark> marks = place.paragraph->GetMarksBetween(at, at + 1);
-  for (size_t index = count; index < marks.size(); ++index)
-    if (!IsNone(marks[index].id)) count = index + 1;
-  return count;
+  if (first == kEndMark || (last == kEndMark && !place.cell) || view.GetDeletedText().last ||
+      ContinuesWord(*place.paragraph, at, first))
+    return;
+  // Text that the user has typed before the field continues there.
+  if (editor.GetUndoSteps().FindStartOfTypedText(caret) != caret) return;
+  const bool isAtStart = place.offset == place.cellStart;
+  const Run before = isAtStart ? Run{} : *view.Records().Locate({caret.record, caret.offset - 1}).run;
+  CharAttributes value;
+  for (const std::vector<tagTAVID>& fields : GetFieldsOfNewValues(
+           place.paragraph->GetMarksBetween(at, at + 1), *before.attributes, *place.run->attributes)) {
+    // If the first empty field begins with another one, the text belongs to both.
+    const bool isInside = std::ranges::equal(value.fields, fields | std::views::take(value.fields.size()));
+    if (isInside && !fields.empty()) value.fields = fields;
+  }
+  if (value.fields.empty()) return;
+  if (!view.HasTypingRun()) SetFields(run, {});
+  AddFieldsAndLink(run, {.attributes = InternedValue(value)});
 }
 
-void AddToSurroundings(DocumentViewModel& view, Fragment& pasted, bool isMoved) {
+void SetMarksAtNewText(DocumentViewModel& view, Replacement& insertion) {
+  const TextLocation place = view.Records().Locate(view.GetSelection().caret);
+  const uint32_t at = place.offset - place.paragraphStart;
+  const std::span<const Mark> marks = place.paragraph->GetMarksBetween(at, at + 1);
+  const Fragment& text = insertion.fragment;
+  const auto isReplaced = [&](const Mark& mark) {
+    return IsEmptyField(mark) && IsWholeTextInField(text, mark.id);
+  };
+  const auto replaced = std::ranges::find_if(marks, isReplaced);
+  size_t& count = insertion.movedMarkCount;
+  if (replaced != marks.end()) {
+    count = static_cast<size_t>(replaced - marks.begin());
+    insertion.removedMarkCount =
+        static_cast<size_t>(std::find_if_not(replaced, marks.end(), isReplaced) - replaced);
+    return;
+  }
+  count = view.GetDeletedText().markCount;
+  for (size_t index = count; index < marks.size() && place.Character() == kEndMark; ++index)
+    if (!IsNone(marks[index].id)) count = index + 1;
+  // Text that belongs to none of the empty fields comes before them. New paragraphs come after them, because
+  // the fields belong to the old paragraph.
+  const bool isInParagraph = text.size() == 1 && text[0].blocks.size() == 1;
+  if (isInParagraph || ContinuesWord(*place.paragraph, at, text[0].Locate(0).Character()))
+    count = std::min(count, static_cast<size_t>(std::ranges::find_if(marks, IsEmptyField) - marks.begin()));
+}
+
+void AddToSurroundings(Editor& editor, Fragment& pasted, bool isMoved) {
+  DocumentViewModel& view = editor.GetView();
   Run around = GetSurroundings(view);
+  const Record& end = pasted.back();
+  const bool endsInParagraph = pasted.size() == 1 && end.Length() > 1;
+  PutIntoEmptyField(editor, pasted[0].Locate(0).Character(),
+                    endsInParagraph ? end.Locate(end.Length() - 2).Character() : kEndMark, around);
   if (isMoved) {
     std::vector<tagTAVID> fields = around.attributes->fields;
     std::erase_if(fields, [&](const tagTAVID& field) { return ContainsField(pasted, field); });

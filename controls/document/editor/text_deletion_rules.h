@@ -9,17 +9,22 @@
 //   If a word was typed directly before the deleted text, it takes over the fields and the link, too. Many
 //   users correct a value by typing the new one before the old one.
 //
-//   Destinations and bookmarks stay if a part of their paragraph is left, or if new text replaces it. They are
-//   before the new text. If the text is cut, it takes them along. At the end of a paragraph, new text always
-//   comes after them. Otherwise, they would move on while the user continues to write.
+//   Destinations, bookmarks and empty fields stay if a part of their paragraph is left, or if new text
+//   replaces it. If the text is cut, it takes them along. Destinations and bookmarks are before the new text.
+//   At the end of a paragraph, new text always comes after them. Otherwise, they would move on while the user
+//   continues to write.
 //
 //   If the user deletes a field value together with blanks or punctuation around it, the new text is still in
 //   the field.
+//
+// Text that is inserted where there is an empty field becomes the value of this field. There are three
+// exceptions: text that continues a word, because searches would no longer find this word, text that replaces
+// other words, and whole paragraphs.
 #pragma once
 
 #include <vector>
 
-#include "controls/document/view/document_view_model.h"
+#include "controls/document/editor/editor.h"
 
 namespace document {
 
@@ -34,8 +39,11 @@ std::vector<Mark> GetRemainingMarks(LoadedRecords& records, Position from, Posit
 DeletedText DescribeDeletedText(DocumentViewModel& view, Position from, Position to, DeletionKind kind,
                                 size_t markCount);
 
-// Returns how many of the marks at the caret stay before text that is inserted there.
-size_t CountMarksBeforeNewText(DocumentViewModel& view);
+// If there is an empty field at the caret to which new text belongs, puts `run` into this field. `run`
+// contains the attributes of the new text, and `first` and `last` are its first and its last character.
+void PutIntoEmptyField(Editor& editor, char first, char last, Run& run);
+// Decides which of the marks at the caret stay before the new text, and which empty fields the text replaces.
+void SetMarksAtNewText(DocumentViewModel& view, Replacement& insertion);
 // Adds the fields of `source` to the attributes. Also adds its link if the attributes don't contain a link.
 void AddFieldsAndLink(Run& run, const Run& source);
 // Removes the link and its style from the attributes.
@@ -44,6 +52,6 @@ void RemoveLink(Run& run);
 // a part of the pasted text has a link of its own, it keeps this link. Whole paragraphs aren't added to a
 // link. If `isMoved` is true and a part of the text was in the same field before, only this part is in it
 // now.
-void AddToSurroundings(DocumentViewModel& view, Fragment& pasted, bool isMoved);
+void AddToSurroundings(Editor& editor, Fragment& pasted, bool isMoved);
 
 }  // namespace document

@@ -182,11 +182,12 @@ Replacement MakeReplacementAtCaret(Editor& editor, Fragment fragment) {
   const Position caret = editor.GetView().GetSelection().caret;
   const Record& record = editor.Records().Text(caret.record);
   fragment[0].id = record.id;
-  return {.from = caret,
-          .to = caret,
-          .isInCell = record.Locate(caret.offset).cell != nullptr,
-          .fragment = std::move(fragment),
-          .movedMarkCount = CountMarksBeforeNewText(editor.GetView())};
+  Replacement insertion{.from = caret,
+                        .to = caret,
+                        .isInCell = record.Locate(caret.offset).cell != nullptr,
+                        .fragment = std::move(fragment)};
+  SetMarksAtNewText(editor.GetView(), insertion);
+  return insertion;
 }
 
 bool HasParagraphEnd(const Fragment& fragment) {
@@ -283,15 +284,18 @@ std::optional<Run> GetChosenSymbolRun(DocumentViewModel& view) {
   return desk::Font_CharacterSet(font.GetSpec()).isSymbol ? std::optional(GetTypingRun(view)) : std::nullopt;
 }
 
-// Deletes the selection, and returns the attributes for the text that replaces it.
-Run PrepareTyping(Editor& editor) {
+// Deletes the selection, and returns the attributes for the text that replaces it. `first` and `last` are the
+// first and the last character of this text.
+Run PrepareTyping(Editor& editor, char first, char last) {
   DocumentViewModel& view = editor.GetView();
   DeleteSelection(editor, DeletionKind::kReplace);
   const uint32_t record = view.GetSelection().caret.record;
   editor.GetRecordWriter().Lock(record, record, view.HasTypingRun());
   CheckTypingItemsExist(editor);
   RemoveHitHighlighting(editor, record, GetReportedLocation(view.Records(), view.GetSelection()));
-  return GetTypingRun(view);
+  Run run = GetTypingRun(view);
+  PutIntoEmptyField(editor, first, last, run);
+  return run;
 }
 
 }  // namespace
@@ -348,7 +352,8 @@ void InsertText(Editor& editor, std::string_view text, UndoKind undoKind) {
   if (std::ranges::none_of(text, [](char c) { return IsInLine(c) || IsBreak(c); }))
     return DeleteSelection(editor, DeletionKind::kDelete);
   const std::optional<Run> symbols = GetChosenSymbolRun(editor.GetView());
-  Run run = PrepareTyping(editor);
+  const auto getCharacter = [](char c) { return IsBreak(c) ? kEndMark : c; };
+  Run run = PrepareTyping(editor, getCharacter(text.front()), getCharacter(text.back()));
   // A link is part of a line. If several lines are pasted, they don't become links.
   const auto endsLine = [](char c) { return c == kLineBreak || IsBreak(c); };
   if (undoKind == UndoKind::kPaste && std::ranges::any_of(text, endsLine)) RemoveLink(run);
@@ -382,13 +387,13 @@ void InsertText(Editor& editor, std::string_view text, UndoKind undoKind) {
 void InsertObject(Editor& editor, const tagTAVID& id, const tagTAVXPICTURE* picture, UndoKind undoKind) {
   Object object{id, picture ? *picture : tagTAVXPICTURE{}};
   object.picture.size = sizeof object.picture;
-  Run run = PrepareTyping(editor);
+  Run run = PrepareTyping(editor, kObject, kObject);
   run.object = std::make_shared<const Object>(object);
   editor.Replace(undoKind, MakeReplacementAtCaret(editor, {MakeFragment({&kObject, 1}, run)}));
 }
 
 void InsertGeneratedField(Editor& editor, uint8_t fieldKind) {
-  Run run = PrepareTyping(editor);
+  Run run = PrepareTyping(editor, kGenerated, kGenerated);
   run.generated = fieldKind;
   editor.Replace(UndoKind::kInsertGenerated,
                  MakeReplacementAtCaret(editor, {MakeFragment({&kGenerated, 1}, run)}));
@@ -401,7 +406,7 @@ void InsertFragment(Editor& editor, Fragment fragment, UndoKind undoKind, bool i
   const uint64_t externalChanges = editor.Records().ExternalChangeCount();
   const std::optional<UndoSteps::Step> deletion = FindDeletionAtCaret(editor);
   RemoveDuplicateMarks(editor, fragment);
-  AddToSurroundings(view, fragment, isMoved);
+  AddToSurroundings(editor, fragment, isMoved);
   if (editor.Records().ExternalChangeCount() != externalChanges) throw PageChangedError();
   const Position caret = view.GetSelection().caret;
   if (HasParagraphEnd(fragment)) {

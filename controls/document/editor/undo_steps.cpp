@@ -117,6 +117,8 @@ bool UndoSteps::ContinuesTyping(const Step& step) const {
 bool UndoSteps::MergeTyping(const Step& step) {
   if (!ContinuesTyping(step)) return false;
   Step& last = steps_.back();
+  // An empty field or a bookmark was next to the typed text.
+  if (!step.replacement->fragment[0].blocks[0].paragraph->marks.empty()) return false;
   const Position from = last.replacement->from, to = step.replacement->to;
   if (step.typedAt - last.typedAt > kMaxTypingPause || from.record != to.record ||
       to.offset > records_.Locate(from).ParagraphEnd())

@@ -73,7 +73,8 @@ class Description {
   }
 
   void AddParagraph(const Paragraph& paragraph) {
-    static constexpr const char* kMarks[] = {"dest", "bookmark", "comment", "script", "prox", "sentence"};
+    static constexpr const char* kMarks[] = {"dest", "bookmark", "comment", "script",
+                                             "prox", "sentence", "empty"};
     Id("parastyle", paragraph.attributes->style);
     AddFormat("para", paragraph.attributes->local);
     AddLink("note", paragraph.note);

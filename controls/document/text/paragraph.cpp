@@ -68,6 +68,42 @@ bool IsSameLink(const LinkPtr& a, const LinkPtr& b) {
   return a == b || (a && b && a->type == b->type && a->data == b->data && a->content == b->content);
 }
 
+std::vector<std::vector<tagTAVID>> GetFieldsOfNewValues(std::span<const Mark> marks,
+                                                        const CharAttributes& before,
+                                                        const CharAttributes& after) {
+  const auto contains = [](std::span<const tagTAVID> ids, const tagTAVID& id) {
+    return std::ranges::find(ids, id) != ids.end();
+  };
+  std::vector<std::vector<tagTAVID>> values(marks.size());
+  std::vector<tagTAVID> open = before.fields;  // the fields directly before the mark
+  const Mark* last = nullptr;
+  for (size_t index = 0; index < marks.size(); ++index) {
+    const Mark& mark = marks[index];
+    if (mark.kind != Mark::Kind::kEmptyField) continue;
+    const std::span outer = std::span(mark.fields).first(mark.fields.size() - 1);
+    if (last && !contains(outer, last->id)) {
+      open.pop_back();
+      last = nullptr;
+    }
+    // The text around the mark may have been deleted, or its fields may have changed. No field can end and
+    // then continue, so only fields that are open here or that continue after the mark can contain it.
+    std::vector<tagTAVID>& fields = values[index];
+    for (const tagTAVID& field : open)
+      if (contains(after.fields, field) || contains(outer, field)) fields.push_back(field);
+    for (const tagTAVID& field : outer)
+      if (contains(after.fields, field) && !contains(fields, field)) fields.push_back(field);
+    // If the text on both sides is in the same field, the field isn't empty.
+    if (contains(fields, mark.id)) {
+      fields.clear();
+      continue;
+    }
+    fields.push_back(mark.id);
+    open = fields;
+    last = &mark;
+  }
+  return values;
+}
+
 size_t Paragraph::RunIndexAt(uint32_t offset) const {
   return static_cast<size_t>(std::ranges::upper_bound(runs.begin(), runs.end() - 1, offset, {}, &Run::end) -
                              runs.begin());

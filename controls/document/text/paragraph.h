@@ -91,14 +91,23 @@ struct Mark {
     kComment,
     kScript,
     kParagraphProximity,
-    kSentenceProximity
+    kSentenceProximity,
+    kEmptyField  // a field without text, whose value the user can still enter here
   };
 
   uint32_t offset = 0;
   Kind kind = Kind::kDestination;
-  tagTAVID id{};     // only for destinations and bookmarks
-  std::string data;  // only for comments and scripts
+  tagTAVID id{};                 // only for destinations, bookmarks and empty fields
+  std::string data;              // only for comments and scripts
+  std::vector<tagTAVID> fields;  // only for empty fields: those that contain the field, and the field itself
 };
+
+// Returns for each mark at a position the fields of text that is entered there. The last one is the empty
+// field itself. For other marks, the list is empty. `before` and `after` are the attributes of the characters
+// around the marks.
+std::vector<std::vector<tagTAVID>> GetFieldsOfNewValues(std::span<const Mark> marks,
+                                                        const CharAttributes& before,
+                                                        const CharAttributes& after);
 
 // Use the `Append` functions to build a paragraph. Once it is shared, it must not be changed. A complete
 // paragraph ends with kEndMark.

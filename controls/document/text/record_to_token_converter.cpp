@@ -92,9 +92,13 @@ class RecordWriter {
       const Run& run = paragraph.RunAt(from);
       const std::span<const Mark> later = paragraph.GetMarksBetween(from + 1, std::min(run.end, to));
       const uint32_t end = later.empty() ? std::min(run.end, to) : later.front().offset;
+      const std::span<const Mark> marks = paragraph.GetMarksBetween(from, from + 1);
+      const auto lastEmptyField =
+          std::ranges::find(marks | std::views::reverse, Mark::Kind::kEmptyField, &Mark::kind).base();
+      const InternedValue<CharAttributes> before = previousRun_.attributes;
       if (order_ == TokenOrder::kRange) previousRun_ = {};
-      WriteAttributes(run);
-      WriteMarksAndHeading(paragraph.GetMarksBetween(from, from + 1), run);
+      WriteAttributes(*before, {marks.begin(), lastEmptyField}, run);
+      WriteMarksAndHeading({lastEmptyField, marks.end()}, run);
       previousRun_ = run;
       WriteCharacters(std::string_view(paragraph.text).substr(from, end - from), run);
       from = end;
@@ -108,15 +112,41 @@ class RecordWriter {
     sink_.Send(TXR_NOTE, GetAddress(&note));
   }
 
-  // Writes the character format, and all other attributes that differ from those of the previous run.
-  void WriteAttributes(const Run& run) {
+  void WriteFieldChanges(const std::vector<tagTAVID>& before, const std::vector<tagTAVID>& after) {
+    for (const tagTAVID& field : before | std::views::reverse)
+      if (!Contains(after, field)) sink_.Send(TXR_FIELD, 0, GetAddress(&field));
+    for (const tagTAVID& field : after)
+      if (!Contains(before, field)) sink_.Send(TXR_FIELD, 1, GetAddress(&field));
+  }
+
+  // Writes marks and empty fields between two characters. Returns the fields that are open afterward.
+  std::vector<tagTAVID> WriteEmptyFields(const CharAttributes& before, std::span<const Mark> marks,
+                                         const CharAttributes& after) {
+    std::vector<tagTAVID> open = previousRun_.attributes->fields;
+    bool isInEmptyField = false;
+    const std::vector<std::vector<tagTAVID>> values = GetFieldsOfNewValues(marks, before, after);
+    for (size_t index = 0; index < marks.size(); ++index) {
+      Send(marks[index]);
+      if (values[index].empty()) continue;
+      WriteFieldChanges(open, {values[index].begin(), values[index].end() - 1});
+      sink_.Send(TXR_FIELD, 1, GetAddress(&marks[index].id));
+      open = values[index];
+      isInEmptyField = true;
+    }
+    if (isInEmptyField) {
+      sink_.Send(TXR_FIELD, 0, GetAddress(&open.back()));
+      open.pop_back();
+    }
+    return open;
+  }
+
+  // Writes the character format, and all other attributes that differ from those of the previous run. Before
+  // the first field of the run, writes the marks between the character `before` and the run.
+  void WriteAttributes(const CharAttributes& before, std::span<const Mark> marks, const Run& run) {
     const CharAttributes &current = *run.attributes, &last = *previousRun_.attributes;
     sink_.Send(TXR_CHARFORMAT, GetAddress(&current.local));
     if (current.style != last.style) sink_.Send(TXR_CHAR_STYLE, GetAddressOrNull(current.style));
-    for (const tagTAVID& field : last.fields | std::views::reverse)
-      if (!Contains(current.fields, field)) sink_.Send(TXR_FIELD, 0, GetAddress(&field));
-    for (const tagTAVID& field : current.fields)
-      if (!Contains(last.fields, field)) sink_.Send(TXR_FIELD, 1, GetAddress(&field));
+    WriteFieldChanges(WriteEmptyFields(before, marks, current), current.fields);
     if (current.highlighter != last.highlighter) {
       if (!IsNone(last.highlighter)) sink_.Send(TXR_HIGHLIGHTER, 0, GetAddress(&last.highlighter));
       if (!IsNone(current.highlighter)) sink_.Send(TXR_HIGHLIGHTER, 1, GetAddress(&current.highlighter));
@@ -151,6 +181,8 @@ class RecordWriter {
         return sink_.Send(TXR_PARA_PROXIMITY);
       case Mark::Kind::kSentenceProximity:
         return sink_.Send(TXR_SENT_PROXIMITY);
+      case Mark::Kind::kEmptyField:
+        return;  // see `WriteEmptyFields`
     }
   }
 

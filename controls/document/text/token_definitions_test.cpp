@@ -155,6 +155,18 @@ TEST(RoundTrip, KeepsAllContentsAndIsStableAfterFirstPass) {
   }
 }
 
+TEST(RoundTrip, KeepsEmptyFieldsInTheirOrder) {
+  for (const char* markup :
+       {"weight {field 1}{/field 1}kg",
+        "{field 1}{/field 1}{field 2}{/field 2}{field 3}a{/field 3}b{field 1}{/field 1}",
+        "{field 1}{field 2}{/field 2}{field 3}{/field 3}{/field 1}{p}a",
+        "{field 1}a{field 2}{/field 2}{/field 1}{field 3}{field 2}{/field 2}b",
+        "{table}{field 1}{/field 1}{c}{field 1}a{c}{/field 1}{field 2}{/field 2}{/table}"}) {
+    const std::string stored = MakeStoredText(markup);
+    EXPECT_THAT(MakeStoredText(ParseStoredText(stored).value()), testing::EndsWith(stored)) << markup;
+  }
+}
+
 std::string GetTokenCodes(const char* markup, uint32_t from, uint32_t to,
                           std::optional<CellRange> onlyCells = {}) {
   std::string codes;

@@ -90,7 +90,12 @@ void TokenToRecordConverter::HandleCharAttribute(uint32_t token, uintptr_t a, ui
       run_.isHeading = a != 0;
       return;
     case TXR_CHARFORMAT:
-      if (order_ == TokenOrder::kRange) run_ = {}, attributes_ = {};
+      if (order_ == TokenOrder::kRange) {
+        attributesBeforeRun_ = run_.attributes;
+        run_ = {};
+        attributes_ = {};
+        fieldStarts_.clear();
+      }
       attributes_.local = MakeCanonical(At<tagTAVCHARA>(a));
       break;
     case TXR_CHAR_STYLE:
@@ -98,8 +103,7 @@ void TokenToRecordConverter::HandleCharAttribute(uint32_t token, uintptr_t a, ui
       break;
     case TXR_FIELD:
       CountCopiedBytes(attributes_.fields.size() * sizeof(tagTAVID));
-      if (a && std::ranges::count(attributes_.fields, IdAt(b)) == 0) attributes_.fields.push_back(IdAt(b));
-      if (!a) std::erase(attributes_.fields, IdAt(b));
+      a ? BeginField(IdAt(b)) : EndField(IdAt(b));
       break;
     case TXR_HIGHLIGHTER:
       attributes_.highlighter = IdAt(a ? b : 0);
@@ -112,6 +116,29 @@ void TokenToRecordConverter::HandleCharAttribute(uint32_t token, uintptr_t a, ui
       return;
   }
   attributesChanged_ = true;
+}
+
+void TokenToRecordConverter::BeginField(const tagTAVID& field) {
+  if (std::ranges::count(attributes_.fields, field) > 0) return;
+  attributes_.fields.push_back(field);
+  fieldStarts_.push_back({length_, paragraph_.marks.size()});
+}
+
+void TokenToRecordConverter::EndField(const tagTAVID& field) {
+  std::vector<tagTAVID>& fields = attributes_.fields;
+  const auto open = std::ranges::find(fields, field);
+  if (open == fields.end()) return;
+  const auto start = fieldStarts_.begin() + (open - fields.begin());
+  std::vector<Mark>& marks = paragraph_.marks;
+  const std::vector<tagTAVID>& before = attributesBeforeRun_->fields;
+  const bool continues = std::ranges::find(before, field) != before.end();
+  if (start->length == length_ && !continues) {
+    CountCopiedBytes((marks.size() - start->markCount) * sizeof(Mark));
+    marks.insert(marks.begin() + static_cast<ptrdiff_t>(start->markCount),
+                 {paragraph_.Length(), Mark::Kind::kEmptyField, field, {}, {fields.begin(), open + 1}});
+  }
+  fieldStarts_.erase(start);
+  fields.erase(open);
 }
 
 void TokenToRecordConverter::HandleMark(uint32_t token, uintptr_t a, uintptr_t b) {
@@ -278,6 +305,8 @@ void TokenToRecordConverter::EndRecord() {
   groups_.clear();
   run_ = {};
   attributes_ = {};
+  attributesBeforeRun_ = {};
+  fieldStarts_.clear();
 }
 
 }  // namespace document

@@ -39,6 +39,8 @@ class TokenToRecordConverter {
   void HandleTableToken(uint32_t token, uintptr_t a);
   void HandleRecordToken(uint32_t token, uintptr_t a, uintptr_t b);
 
+  void BeginField(const tagTAVID& field);
+  void EndField(const tagTAVID& field);
   LinkPtr MakeLink(uintptr_t linkRecord);
   void CountCopiedBytes(uint64_t bytes);
   void Append(std::string_view characters);
@@ -64,6 +66,14 @@ class TokenToRecordConverter {
   // here, and `run_.attributes` is updated only when a character is appended.
   CharAttributes attributes_;
   bool attributesChanged_ = false;
+  struct FieldStart {
+    uint64_t length;   // number of characters before the field
+    size_t markCount;  // number of marks in the paragraph before the field
+  };
+  std::vector<FieldStart> fieldStarts_;  // for each field in `attributes_`
+  // Only for the order kRange: attributes of the previous character. All fields begin again in each run, even
+  // if they continue.
+  InternedValue<CharAttributes> attributesBeforeRun_;
 };
 
 }  // namespace document
