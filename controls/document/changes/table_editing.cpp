@@ -3,6 +3,7 @@
 #include <tuple>
 
 #include "controls/document/changes/text_replacement.h"
+#include "platform/code_page.h"
 
 namespace document {
 namespace {
@@ -32,6 +33,65 @@ Cell MakeEmptyCellLike(const Cell& like) {
   CharAttributes attributes{first.runs[0].attributes->local, first.runs[0].attributes->style};
   cell.paragraphs.Append(MakeEmptyParagraphLike(first, {.attributes = InternedValue(attributes)}));
   return cell;
+}
+
+// Returns the fields that contain all numbers in the cell, or all words if there are no numbers. In "12.50
+// EUR", this is the field of the price. Returns nothing if the cell contains no words.
+std::optional<std::vector<tagTAVID>> FindFieldsOfValue(const Cell& cell) {
+  std::optional<std::vector<tagTAVID>> common;
+  for (const auto isInValue : {platform::IsDigit, platform::IsAlphanumeric}) {
+    for (const ParagraphPtr& paragraph : cell.paragraphs) {
+      for (uint32_t offset = 0; offset < paragraph->Length(); ++offset) {
+        if (!isInValue(paragraph->text[offset])) continue;
+        const std::vector<tagTAVID>& fields = paragraph->RunAt(offset).attributes->fields;
+        if (!common) common = fields;
+        std::erase_if(*common, [&](const tagTAVID& field) { return std::ranges::count(fields, field) == 0; });
+      }
+    }
+    if (common) break;
+  }
+  return common;
+}
+
+// Returns empty fields for a new cell in the same column, so that its value can be found like the others.
+std::vector<Mark> MakeEmptyFieldsLike(const Cell& cell) {
+  std::vector<Mark> marks;
+  if (const auto fields = FindFieldsOfValue(cell)) {
+    for (auto field = fields->begin(); field != fields->end(); ++field)
+      marks.push_back(
+          {.kind = Mark::Kind::kEmptyField, .id = *field, .fields = {fields->begin(), field + 1}});
+    return marks;
+  }
+  for (const ParagraphPtr& paragraph : cell.paragraphs)
+    std::ranges::copy_if(paragraph->marks, std::back_inserter(marks),
+                         [](const Mark& mark) { return mark.kind == Mark::Kind::kEmptyField; });
+  for (Mark& mark : marks) mark.offset = 0;
+  return marks;
+}
+
+// Replaces the last paragraph of the cell with a changed copy.
+void ChangeLastParagraph(Cell& cell, const std::function<void(Paragraph&)>& change) {
+  const TextPieceList<ParagraphPtr> paragraphs = std::exchange(cell.paragraphs, {});
+  auto last = std::make_shared<Paragraph>(*paragraphs.back());
+  change(*last);
+  cell.paragraphs.Append(paragraphs, 0, paragraphs.size() - 1);
+  cell.paragraphs.Append(std::move(last));
+}
+
+// Removes the end of the cell from the fields that begin in the next cell. Otherwise, the values in both
+// cells would be one value.
+void SeparateFields(Cell& cell, const Cell& next) {
+  ChangeLastParagraph(cell, [&](Paragraph& paragraph) {
+    Paragraph changed{.attributes = paragraph.attributes, .note = paragraph.note};
+    changed.Append(paragraph, 0, paragraph.Length() - 1);
+    Run end = paragraph.runs.back();
+    CharAttributes attributes = *end.attributes;
+    for (const Mark& mark : next.paragraphs[0]->marks) std::erase(attributes.fields, mark.id);
+    end.attributes = InternedValue(attributes);
+    changed.Append({&kEndMark, 1}, end);
+    changed.marks = paragraph.marks;
+    paragraph = std::move(changed);
+  });
 }
 
 // Removes the text of the cell. Keeps its destinations and bookmarks if `keepsNamedMarks` is true.
@@ -93,6 +153,13 @@ TablePtr InsertTableRowsOrColumns(const Table& table, TableAxis tableAxis, uint3
   for (Cell cell : table.Cells()) {
     if (cell.*axis.first == position) {
       Cell added = MakeEmptyCellLike(cell);
+      if (tableAxis == TableAxis::kRows) {
+        std::vector<Mark> fields = MakeEmptyFieldsLike(cell);
+        if (fields.empty() && position > 0)
+          fields = MakeEmptyFieldsLike(table.CellAt(position - 1, cell.column));
+        ChangeLastParagraph(added, [&](Paragraph& paragraph) { paragraph.marks = std::move(fields); });
+        if (!cells.empty() && cells.back().row < position) SeparateFields(cells.back(), added);
+      }
       for (uint32_t line = 0; line < count; ++line) {
         for (uint32_t offset = 0; offset < cell.*other.span; ++offset) {
           added.*axis.first = position + line;

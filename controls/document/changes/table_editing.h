@@ -14,7 +14,8 @@ enum class TableAxis { kRows, kColumns };
 TablePtr MakeTable(uint32_t columns, uint32_t rows, const ParagraphPtr& emptyParagraph);
 
 // Inserts rows or columns before `position`. Merged cells that extend across this position grow. Returns null
-// if one of them would become too large to store.
+// if one of them would become too large to store. New rows get the fields of the row below them, or else of
+// the row above them, as empty fields.
 TablePtr InsertTableRowsOrColumns(const Table& table, TableAxis tableAxis, uint32_t position, uint32_t count);
 // Deletes the rows or columns [first, end). Returns null if nothing would be left. A merged cell that extends
 // beyond the deleted rows or columns remains. If its first row is deleted, it loses its text.

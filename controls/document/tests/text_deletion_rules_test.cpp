@@ -138,6 +138,16 @@ TEST_F(DeletedTextTest, EditsKeepMarksGroupsAndLevels) {
     return [=] { TypeCharacters(text), Press(VK_DELETE, count); };
   };
   const auto addField = [&] { Document_AddFields(window_, &Sample().names.at("Year"), 1); };
+  const auto addRows = [&](uint32_t count) {
+    return [=, this] {
+      for (uint32_t row = 0; row < count; ++row) ASSERT_DONE(Document_InsertRows(window_, 1));
+      TypeCharacters("5");
+    };
+  };
+  const auto addColumn = [&] {
+    ASSERT_DONE(Document_InsertCols(window_, 1));
+    TypeCharacters("5");
+  };
   const auto deleteNextLine = [] { Press(VK_DELETE, 4), TypeCharacters("x"); };
   // Copies the second record with its end, and pastes it in place of the first four characters.
   const auto pasteLine = [&](uint32_t format) {
@@ -269,6 +279,28 @@ TEST_F(DeletedTextTest, EditsKeepMarksGroupsAndLevels) {
        {0, 4},
        [&] { cut(), paste(); },
        {"a {field Year}{/field Year}b c", "x", "z"}},
+
+      {{"{table}a{c}{field Year}1453{/field Year} AD{/table}"},
+       {0, 2},
+       {0, 2},
+       addRows(2),
+       {"{table}{c}{field Year}5{/field Year}{r}{c}{field Year}{/field Year}{r}"
+        "a{c}{field Year}1453{/field Year} AD{/table}"}},
+      {{"{table}{field Year}1453{r}{/field Year}a 1 b{/table}"},
+       {0, 5},
+       {0, 5},
+       addRows(1),
+       {"{table}{field Year}1453{/field Year}{r}{field Year}5{/field Year}{r}a 1 b{/table}"}},
+      {{"{table}in {field Place}Rome{/field Place}{/table}"},
+       {0, 0},
+       {0, 0},
+       addRows(1),
+       {"{table}5{r}in {field Place}Rome{/field Place}{/table}"}},
+      {{"{table}{field Year}1453{/field Year}{/table}"},
+       {0, 0},
+       {0, 0},
+       addColumn,
+       {"{table}5{c}{field Year}1453{/field Year}{/table}"}},
 
       {{"{group Some}one"}, {0, 3}, {0, 3}, insert("\fx\fy"), {"{group Some}one", "x", "y"}},
       {{"{group Some}one"}, {0, 1}, {0, 1}, insert("\fx\f"), {"{group Some}o", "x", "{group Some}ne"}},
