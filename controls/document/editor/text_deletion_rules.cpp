@@ -142,6 +142,22 @@ std::vector<Mark> GetRemainingMarks(LoadedRecords& records, Position from, Posit
   return remaining;
 }
 
+uint32_t MoveEmptyFieldsAfterWord(const TextLocation& first, const TextLocation& next, Paragraph& end) {
+  const uint32_t from = next.offset - next.paragraphStart;
+  uint32_t to = from;
+  while (platform::IsAlphanumeric(next.paragraph->text[to])) ++to;
+  if (to == from || !ContinuesWord(*first.paragraph, first.offset - first.paragraphStart, next.Character()))
+    return 0;
+  Paragraph word{.marks = end.marks};
+  word.Append(*next.paragraph, from, to);
+  const auto isMoved = [](const Mark& mark) { return mark.offset == 0 && IsEmptyField(mark); };
+  if (std::ranges::none_of(word.marks, isMoved)) return 0;
+  for (Mark& mark : std::ranges::stable_partition(word.marks, std::not_fn(isMoved))) mark.offset = to - from;
+  word.Append({&kEndMark, 1}, end.runs.back());
+  end = std::move(word);
+  return to - from;
+}
+
 DeletedText DescribeDeletedText(DocumentViewModel& view, Position from, Position to, DeletionKind kind,
                                 size_t markCount) {
   LoadedRecords& records = view.Records();

@@ -32,6 +32,10 @@ enum class DeletionKind { kDelete, kCut, kReplace };
 
 // Returns the marks that are moved to `to` when the text from `from` to `to` is deleted.
 std::vector<Mark> GetRemainingMarks(LoadedRecords& records, Position from, Position to, DeletionKind kind);
+// If a deletion joins the words before `first` and after `next`, moves the empty fields between them after
+// the new word, because searches would otherwise not find it. `end` contains the remaining marks. The rest of
+// the word is added there, and its length is returned. If nothing has to be moved, returns 0.
+uint32_t MoveEmptyFieldsAfterWord(const TextLocation& first, const TextLocation& next, Paragraph& end);
 // Returns what new text takes over from the text from `from` to `to`, which is about to be deleted. If the
 // user deletes one character at a time, this includes the characters that were deleted before. `markCount` is
 // the number of remaining marks. If the deleted text begins with a paragraph end, it has no attributes for

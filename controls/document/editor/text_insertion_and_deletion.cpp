@@ -95,6 +95,8 @@ void DeleteRange(Editor& editor, Position from, Position to, bool isInCell, Dele
                          (first.offset > first.paragraphStart || editor.GetView().GetSelection().IsEmpty());
   if (keepsLine && keepsNote) end->note = first.paragraph->note;
   const DeletedText deleted = DescribeDeletedText(editor.GetView(), from, to, kind, end->marks.size());
+  const uint32_t restOfWord =
+      kind == DeletionKind::kReplace || keepsLine ? 0 : MoveEmptyFieldsAfterWord(first, last, *end);
   // If the deleted text extends across several records, these are joined into one. The joined record keeps
   // the ID, the position and the attributes of the last record. If nothing is left of the last record, the
   // joined record keeps those of the first one instead. If the page hides records, the first one could
@@ -125,8 +127,9 @@ void DeleteRange(Editor& editor, Position from, Position to, bool isInCell, Dele
   if (keepsNote && !keepsLine)
     replacement.note =
         last.paragraph->note ? JoinNotes(first.paragraph->note, last.paragraph->note) : first.paragraph->note;
+  replacement.to.offset += restOfWord;
   editor.Replace(UndoKind::kDelete, replacement);
-  if (keepsLine) editor.GetView().MoveCaret(from, false);
+  if (keepsLine || restOfWord > 0) editor.GetView().MoveCaret(from, false);
   editor.GetView().SetDeletedText(deleted);
 }
 
