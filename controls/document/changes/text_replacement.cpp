@@ -161,7 +161,8 @@ ReplaceResult ReplaceBlocks(std::span<const Record> records, const Replacement& 
   TextJoiner joiner;
   joiner.Add(head, 0, replacement.from.offset);
   const size_t movedMarkCount = fragment.front().blocks[0].table ? 0 : replacement.movedMarkCount;
-  joiner.AddMarks(GetFirstMarks(tail, replacement, movedMarkCount));
+  const std::span<const Mark> movedMarks = GetFirstMarks(tail, replacement, movedMarkCount);
+  joiner.AddMarks(movedMarks);
   const std::span<const Mark> removedMarks =
       GetFirstMarks(tail, replacement, movedMarkCount + replacement.removedMarkCount);
   if (fragment.front().blocks[0].table && joiner.IsInParagraph()) {
@@ -187,6 +188,8 @@ ReplaceResult ReplaceBlocks(std::span<const Record> records, const Replacement& 
   inverse.to = result.end;
   inverse.note = next.paragraph->note;
   if (!next.table) inverse.removedMarkCount = GetMarksAtEnd(fragment.back()).size();
+  // If the fragment contains only marks, the moved marks are at the same offset.
+  if (inverse.from == inverse.to) inverse.removedMarkCount += movedMarks.size();
   if (replacement.recordEnd) inverse.recordEnd = GetRecordEnd(tail, *tail.blocks.back().paragraph);
   inverse.fragment = CopyRange(records, inverse.from.offset, next.offset, removedMarks);
   return result;

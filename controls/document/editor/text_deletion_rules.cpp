@@ -125,11 +125,11 @@ std::vector<Mark> GetRemainingMarks(LoadedRecords& records, Position from, Posit
     if (isFirstLeft) addNamed(*first.paragraph, start, isInParagraph ? end : first.paragraph->Length());
     if (isLastLeft && !isInParagraph) addNamed(*next.paragraph, 0, end);
   }
-  // If an empty line is joined with the next one, its empty fields also stay.
+  // If an empty line is joined with the next one, its empty fields also stay. Text never moves into a table.
   const bool isOneCharacter =
       to == Position{from.record, from.offset + 1} ||
       (to == Position{from.record + 1} && from.offset + 1 == records.Text(from.record).Length());
-  if (isOneCharacter && !isFirstLeft && kind == DeletionKind::kDelete)
+  if (isOneCharacter && !isFirstLeft && kind == DeletionKind::kDelete && first.table == next.table)
     std::ranges::copy_if(first.paragraph->marks, std::back_inserter(remaining), IsEmptyField);
   // Other marks, such as comments, apply to the text up to the next mark or change of attributes. Only the
   // last marks before `to` can therefore apply to characters that aren't deleted.
@@ -243,22 +243,23 @@ void SetMarksAtNewText(DocumentViewModel& view, Replacement& insertion) {
   const auto isReplaced = [&](const Mark& mark) {
     return IsEmptyField(mark) && IsWholeTextInField(text, mark.id);
   };
-  const auto replaced = std::ranges::find_if(marks, isReplaced);
+  const auto field = std::ranges::find_if(marks, IsEmptyField);
+  const auto fieldIndex = static_cast<size_t>(field - marks.begin());
   size_t& count = insertion.movedMarkCount;
-  if (replaced != marks.end()) {
-    count = static_cast<size_t>(replaced - marks.begin());
+  if (field != marks.end() && isReplaced(*field)) {
+    count = fieldIndex;
     insertion.removedMarkCount =
-        static_cast<size_t>(std::find_if_not(replaced, marks.end(), isReplaced) - replaced);
+        static_cast<size_t>(std::find_if_not(field, marks.end(), isReplaced) - field);
     return;
   }
   count = view.GetDeletedText().markCount;
   for (size_t index = count; index < marks.size() && place.Character() == kEndMark; ++index)
     if (!IsNone(marks[index].id)) count = index + 1;
-  // Text that belongs to none of the empty fields comes before them. New paragraphs come after them, because
-  // the fields belong to the old paragraph.
+  // Text that doesn't belong to the empty field comes before it. New paragraphs come after it, because the
+  // field belongs to the old paragraph.
   const bool isInParagraph = text.size() == 1 && text[0].blocks.size() == 1;
   if (isInParagraph || ContinuesWord(*place.paragraph, at, text[0].Locate(0).Character()))
-    count = std::min(count, static_cast<size_t>(std::ranges::find_if(marks, IsEmptyField) - marks.begin()));
+    count = std::min(count, fieldIndex);
 }
 
 void AddToSurroundings(Editor& editor, Fragment& pasted, bool isMoved) {

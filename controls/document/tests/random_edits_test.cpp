@@ -23,7 +23,7 @@ class RandomEditsTest : public EditingTest {
     Sample().AddPicture("Sun", 150, 150);
     ShowRecords(
         {"{level Chapter}{heading}Title{/heading}{p}{note N}first {char bold=1}{comment c}bold{char} text",
-         "{level Chapter}1. {heading}Second{/heading} one",
+         "{level Chapter}1. {heading}Second{/heading}{field Name}{/field Name} one",
          "{group Some}{field Name}b{picture Sun}e{/field Name}{char "
          "hidden=1}f{char}ore{p}{table}a{c}b{c}{cell rows=2}c{r}{cell "
          "cols=2}d{p}e{/table}after",

@@ -64,6 +64,8 @@ TEST_F(ReplacedWordsTest, KeepTheirFieldsLinksAndFormats) {
       {"The {link Jump j}dog rose{/link}", "The dog rose", "The rose", "The {link Jump j}rose{/link}"},
       {"in {link Jump j}usa{/link}", "usa", "United States", "in {link Jump j}United States{/link}"},
       {"a {dest Here}b c", "b c", "c", "a {dest Here}c"},
+      {"the weight {field Price}{/field Price}kg is", "weight kg", "mass g",
+       "the mass {field Price}{/field Price}g is"},
       {"x- {field Price}1{/field Price}", "- 1", "", "x"},
       {"Art.{_}12 and Art.\xA0"
        "12",
