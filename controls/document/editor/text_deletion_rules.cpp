@@ -131,6 +131,11 @@ std::vector<Mark> GetRemainingMarks(LoadedRecords& records, Position from, Posit
       (to == Position{from.record + 1} && from.offset + 1 == records.Text(from.record).Length());
   if (isOneCharacter && !isFirstLeft && kind == DeletionKind::kDelete && first.table == next.table)
     std::ranges::copy_if(first.paragraph->marks, std::back_inserter(remaining), IsEmptyField);
+  // If the text on both sides is in the same field, the field isn't empty.
+  const Run before = start == 0 ? Run{} : first.paragraph->RunAt(start - 1);
+  std::erase_if(remaining, [&](const Mark& mark) {
+    return IsEmptyField(mark) && IsInField(before, mark.id) && IsInField(*next.run, mark.id);
+  });
   // Other marks, such as comments, apply to the text up to the next mark or change of attributes. Only the
   // last marks before `to` can therefore apply to characters that aren't deleted.
   if (!next.paragraph->GetMarksBetween(end, end + 1).empty()) return remaining;

@@ -81,7 +81,9 @@ std::vector<std::vector<tagTAVID>> GetFieldsOfNewValues(std::span<const Mark> ma
     const Mark& mark = marks[index];
     if (mark.kind != Mark::Kind::kEmptyField) continue;
     const std::span outer = std::span(mark.fields).first(mark.fields.size() - 1);
-    if (last && !contains(outer, last->id)) {
+    // The previous empty field has ended, unless it contains this one. If the text after the marks is in the
+    // same field, this is a separate value, which contains the empty field instead.
+    if (last && (!contains(outer, last->id) || contains(after.fields, last->id))) {
       open.pop_back();
       last = nullptr;
     }

@@ -124,19 +124,23 @@ class RecordWriter {
                                          const CharAttributes& after) {
     std::vector<tagTAVID> open = previousRun_.attributes->fields;
     bool isInEmptyField = false;
+    const auto endEmptyField = [&] {
+      sink_.Send(TXR_FIELD, 0, GetAddress(&open.back()));
+      open.pop_back();
+    };
     const std::vector<std::vector<tagTAVID>> values = GetFieldsOfNewValues(marks, before, after);
     for (size_t index = 0; index < marks.size(); ++index) {
       Send(marks[index]);
       if (values[index].empty()) continue;
+      // If the text after the marks is in a field with the same name, this is another occurrence of the
+      // field.
+      if (isInEmptyField && Contains(after.fields, open.back())) endEmptyField();
       WriteFieldChanges(open, {values[index].begin(), values[index].end() - 1});
       sink_.Send(TXR_FIELD, 1, GetAddress(&marks[index].id));
       open = values[index];
       isInEmptyField = true;
     }
-    if (isInEmptyField) {
-      sink_.Send(TXR_FIELD, 0, GetAddress(&open.back()));
-      open.pop_back();
-    }
+    if (isInEmptyField) endEmptyField();
     return open;
   }
 
