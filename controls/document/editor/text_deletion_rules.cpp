@@ -149,6 +149,8 @@ std::vector<Mark> GetRemainingMarks(LoadedRecords& records, Position from, Posit
 
 uint32_t MoveEmptyFieldsAfterWord(const TextLocation& first, const TextLocation& next, Paragraph& end) {
   const uint32_t from = next.offset - next.paragraphStart;
+  // In "10cm", there may already be a field between the number and the unit. It stays there.
+  if (from > 0 && platform::IsAlphanumeric(next.paragraph->text[from - 1])) return 0;
   uint32_t to = from;
   while (platform::IsAlphanumeric(next.paragraph->text[to])) ++to;
   if (to == from || !ContinuesWord(*first.paragraph, first.offset - first.paragraphStart, next.Character()))

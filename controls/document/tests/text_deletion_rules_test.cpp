@@ -263,6 +263,7 @@ TEST_F(DeletedTextTest, EditsKeepMarksGroupsAndLevels) {
        {0, 0},
        press(VK_DELETE),
        {"{table}a{/table}"}},
+      {{"10{field Year}{/field Year}cm"}, {0, 1}, {0, 2}, press(VK_DELETE), {"1{field Year}{/field Year}cm"}},
       {{"rose{field Year}{/field Year}", "bud is"},
        {0, 4},
        {1, 0},

@@ -112,6 +112,7 @@ class RecordWriter {
     sink_.Send(TXR_NOTE, GetAddress(&note));
   }
 
+  // Ends the fields that are only in `before`, and begins those that are only in `after`.
   void WriteFieldChanges(const std::vector<tagTAVID>& before, const std::vector<tagTAVID>& after) {
     for (const tagTAVID& field : before | std::views::reverse)
       if (!Contains(after, field)) sink_.Send(TXR_FIELD, 0, GetAddress(&field));
