@@ -269,6 +269,29 @@ TEST_F(Mouse, DoubleClickSelectsWordWithoutBracketsAndQuotationMarks) {
   }
 }
 
+TEST_F(Mouse, DoubleClickToTheRightOfLineSelectsLastWord) {
+  ShowRecords(
+      {"...", "{table cols=1440,1440}a 25.20{c}two{n}lines{/table}", "{para left=720}\x95{t}an item."});
+  const struct {
+    ZPOINT point;
+    const char *word, *paragraph;
+  } cases[] = {
+      {{300, 8}, "0:3", "0:0-0:3"},        // there is no word
+      {{92, 24}, "1:2-1:7", "1:0-1:7"},    // directly after the price
+      {{110, 24}, "1:2-1:7", "1:0-1:7"},   // near the next cell
+      {{110, 40}, "1:2-1:7", "1:0-1:7"},   // below the price
+      {{300, 72}, "2:5-2:9", "2:0-2:10"},  // after an item in a list
+      {{30, 72}, "2:0", "2:0"},            // in the margin before its bullet
+  };
+  for (const auto& [point, word, paragraph] : cases) {
+    Click(window_, point);
+    DoubleClick(window_, point);
+    EXPECT_EQ(DescribeCaret(), word) << point.x << ',' << point.y;
+    Click(window_, point);
+    EXPECT_EQ(DescribeCaret(), paragraph) << point.x << ',' << point.y;
+  }
+}
+
 TEST_F(Mouse, RightClickMovesCaretForContextMenu) {
   Sample().AddPicture("Sun", 240, 240);
   ShowRecords({"{link Jump a}ab{/link}{link Jump b}cd{/link}{picture Sun}", "more words",

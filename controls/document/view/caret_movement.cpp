@@ -440,8 +440,10 @@ void SelectWord(DocumentViewModel& view, Position character) {
     while (cursor.IsAtMark()) cursor.BackWhile(true);
     start = cursor.Get();
   }
-  // If the nearest word is in the previous paragraph, don't select anything.
-  if (start < Position{character.record, records.Locate(character).paragraphStart}) return;
+  // If the paragraph has no word before the character, don't select anything.
+  if (start < Position{character.record, records.Locate(character).paragraphStart} ||
+      !Cursor(records, start).IsInWord())
+    return;
   Cursor end(records, start);
   end.ForwardWhile(true);
   const auto [from, to] = ExcludeBrackets(records, start, end.Get());

@@ -55,16 +55,20 @@ std::optional<ShownLine> FindShownLine(DocumentViewModel& view, Position positio
 
 Zone FindZoneInLine(const LineBox& line, const std::vector<PlacedCharacter>& characters, int64_t x, int64_t y,
                     int32_t margin, uint32_t& offset) {
-  if (y < line.top || y >= line.Bottom()) return Zone::kBlank;
-  if (x < line.left && x >= std::min<int64_t>(line.left, 0) - margin && line.passage->Note()) {
+  const bool isInLine = y >= line.top && y < line.Bottom();
+  if (isInLine && x < line.left && x >= std::min<int64_t>(line.left, 0) - margin && line.passage->Note()) {
     offset = line.passageStart;
     return Zone::kNote;
   }
   const auto under =
       std::ranges::upper_bound(characters, static_cast<double>(x), {}, &PlacedCharacter::Right);
-  if (under == characters.end() || static_cast<double>(x + 1) <= under->x) return Zone::kBlank;
+  const bool isAfterLine = under == characters.end();
+  const bool isOnEnd = !isAfterLine && (under->character == kEndMark || under->character == kLineBreak);
+  if (!isInLine) return line.table && (isAfterLine || isOnEnd) ? Zone::kAfterLine : Zone::kBlank;
+  if (isAfterLine) return Zone::kAfterLine;
+  if (static_cast<double>(x + 1) <= under->x) return Zone::kBlank;
   offset = under->offset;
-  if (under->character == kEndMark || under->character == kLineBreak) return Zone::kText;
+  if (isOnEnd) return Zone::kText;
   return under->run->link ? Zone::kLink : under->character == kObject ? Zone::kObject : Zone::kText;
 }
 

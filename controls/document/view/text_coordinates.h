@@ -10,7 +10,8 @@ enum class Zone {
   kLink,
   kNote,  // in the margin, next to a paragraph with a note
   kObject,
-  kBlank,  // next to, above or below the text
+  kAfterLine,  // to the right of a line, or below and to the right of the text in a cell
+  kBlank,      // to the left of, above or below the text
   kFrozenRows,
   kFrozenColumns,
   kLeftOfView,

@@ -263,7 +263,7 @@ void DocumentWindow::OnDoubleClick(uintptr_t keys, ZPOINT point) {
   UpdateView([&] {
     spot = GetPointInfo(view_, point.x, point.y);
     link = FindLinkAt(view_, spot);
-    if (spot.zone == Zone::kText) {
+    if (spot.zone == Zone::kText || spot.zone == Zone::kAfterLine) {
       SelectWord(view_, spot.character);
       wordClick_ = WordClick{point, platform::GetMonotonicMilliseconds()};
     }
