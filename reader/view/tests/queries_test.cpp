@@ -439,6 +439,23 @@ TEST_F(QueriesTest, QueryDialogsStartWithTheCurrentQueryIfItIsInTheirLanguage) {
   EXPECT_EQ(getShownQuery(kAdvancedDialog, "Advanced Query"), "red");
 }
 
+TEST_F(QueriesTest, HitListStaysSortedUntilTheNextQuery) {
+  constexpr int32_t kAdvancedDialog = 101;
+  StartOnBook();
+  RunTypedQuery("red");
+  const ZWND hitList = GetViewData().hitList;
+  const tagHITLISTSORTKEY infobaseOrder{.size = sizeof infobaseOrder, .used = 1, .ascending = 1};
+  HitList_SetSorting(hitList, 1000, 1, &infobaseOrder);
+  for (const auto& [button, keysAfter] : {std::pair(kIdCancel, 1), {kIdOk, 0}}) {
+    ExpectDialog(kAdvancedDialog,
+                 [button = button](ZWND dialog) { TypeCharacters("pears"), ClickControl(dialog, button); });
+    RunCommand("Advanced Query");
+    int32_t keys = -1;
+    HitList_GetSorting(hitList, nullptr, &keys, nullptr);
+    EXPECT_EQ(keys, keysAfter);
+  }
+}
+
 TEST_F(QueriesTest, QueryInAllInfobasesReportsWhichOthersHaveHits) {
   constexpr int32_t kAdvancedDialog = 101, kApplyToAll = 159;
   document::SampleInfobase("other.tav").SetRecords({"figs"});

@@ -202,6 +202,7 @@ bool TavView_Query(ZWND window, const std::string& text, QueryType type, bool ex
   if (!view) return false;
   const desk::WaitCursor wait;
   if (TavView_UpdateIndex(view) != TAV_OK || (execute && !Execute(view, query))) return false;
+  if (!execute) ResetHitListOrder(view);  // if a dialog has run the query, the hits are still sorted
   if (execute && !show) return true;
 
   const bool isLimited = IsLimited(view, query);
@@ -274,7 +275,6 @@ void TavView_ExecuteDefaultQuery(ZWND window) {
 
 bool PrepareQueryDialog(tagTAVVIEW* view, tagQUERYDLGA* dialog, std::string* queryBuffer) {
   if (TavView_UpdateIndex(view) != TAV_OK) return false;
-  ResetHitListOrder(view);
   queryBuffer->assign(kQueryBufferSize, '\0');
   *dialog = {.binder = view->binder,
              .font = view->infobaseFont ? &*view->infobaseFont : nullptr,
