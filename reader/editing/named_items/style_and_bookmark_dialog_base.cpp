@@ -3,6 +3,7 @@
 #include "dialogs/rename_dialog.h"
 #include "manager/infobase_rollback_api.h"
 #include "platform/desk/window.h"
+#include "reader/editing/named_items/item_renaming.h"
 #include "reader/editing/named_items/style_and_bookmark_dialogs.enu.h"
 
 namespace reader {
@@ -105,7 +106,7 @@ void CItemDlg::RenameItem(const NamedItem& item) {
   const auto rename = [&](ZWND dialog, const std::string& name) {
     if (IsReserved(kind, name)) return ShowError(msg::kReservedNames, {}, dialog);
     return LockAndChange(item, kind.texts.renameFailed, dialog, [&](const char* oldName) {
-      return kind.rename(context_.infobase, oldName, name.c_str());
+      return RenameItemAndUpdateDefaultQuery(context_.infobase, kind, oldName, name.c_str());
     });
   };
   const std::optional<std::string> name = dialogs::RenameDialog(

@@ -189,6 +189,31 @@ TEST_P(EveryKind, ShowsErrorOfManager) {
   case_.run(OpenAsOtherUser(1), document_);
 }
 
+TEST_F(Items, RenamedItemsGetTheirNewNameInTheDefaultQuery) {
+  const auto write = [](tagTAV* infobase, const std::string& query) {
+    return Tav_WritePropertyA(infobase, nullptr, 0, "QRY", query.data(), static_cast<uint32_t>(query.size()));
+  };
+  const auto read = [this] {
+    char query[100] = "";
+    RequireSuccess(Tav_ReadPropertyA(infobase_, nullptr, 0, "QRY", query, sizeof query, nullptr));
+    return std::string(query);
+  };
+  for (const char* name : {"Price", "Weight"}) book_->AddField(name, "");
+  RequireSuccess(write(infobase_, "[field price: <1000] price"));
+  ShowRecords({"text"});
+  ExpectDialog(132, [&](ZWND dialog) {
+    RenameTo(dialog, "Price, net");
+    EXPECT_EQ(read(), "[Field 'Price, net': <1000] price");
+    RequireSuccess(Tav_CommitA(infobase_, nullptr, nullptr));
+    tagTAV* other = OpenAsOtherUser(2);
+    RequireSuccess(write(other, "[field 'price, net': >1]"));
+    EXPECT_THAT(EnterRejectedName(dialog, kRename, kRenameDialog, "Cost"), HasSubstr("cannot be renamed"));
+    EXPECT_TRUE(kFields.HasName(infobase_, "Price, net"));
+    ClickControl(dialog, kIdCancel);
+  });
+  FieldDialog(nullptr, infobase_, nullptr, &chosen, {}, 0);
+}
+
 TEST_F(Items, WritesOnlyChangedFormatOfHighlighter) {
   book_->AddHighlighter("Amber", "bold=1");
   book_->AddHighlighter("Odd", "size=211 italic=1");
