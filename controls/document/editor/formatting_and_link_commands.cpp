@@ -37,20 +37,15 @@ void ChangeRuns(Editor& editor, UndoKind kind, const LookChange& change) {
   });
 }
 
-// Returns the format to set for text that has the format `local`. The letters stay the same: a Greek word
-// gets the Greek characters of the new font, and other words don't, although the request contains the
-// character set of the first word. Symbols keep their font, unless `changesSymbols` is set.
-tagTAVCHARA KeepLetters(tagTAVCHARA request, const tagTAVCHARA& local, const tagTAVCHARA& inherited,
-                        bool changesSymbols) {
+// Returns the format to set for text that currently has this character set. The letters stay the same: a
+// Greek word gets the Greek characters of the new font, and other words don't, although the request contains
+// the character set of the first word. Symbols keep their font, unless `changesSymbols` is set.
+tagTAVCHARA KeepLetters(tagTAVCHARA request, uint8_t characterSet, bool changesSymbols) {
   if (request.charSet == desk::kSymbolSet) return request;
-  if (!HasForeignCharacterSet(local)) {
-    const bool isAnsi = (local.mask & TAVCHAR_FONT) || !HasForeignCharacterSet(inherited);
-    if (isAnsi && HasForeignCharacterSet(request)) request.charSet = desk::kAnsiSet;
-  } else if (local.charSet != desk::kSymbolSet) {
-    request.charSet = local.charSet;
-  } else if (!changesSymbols) {
+  if (characterSet != desk::kSymbolSet)
+    request.charSet = characterSet;
+  else if (!changesSymbols)
     request.mask &= ~uint32_t{TAVCHAR_FONT};
-  }
   return request;
 }
 
@@ -163,17 +158,19 @@ void SetCharFormat(Editor& editor, const tagTAVCHARA& request) {
   Typesetter& typesetter = view.GetTypesetter();
   const bool isTyping = view.GetSelection().IsEmpty();
   // If only symbols are selected, the user wants to turn them into letters.
-  const bool changesSymbols = view.GetReportedLocation().run->attributes->local.charSet == desk::kSymbolSet &&
-                              !(view.GetMixedAttributes().characters & TAVCHAR_FONT);
+  const CharLook& reported =
+      view.Records().GetLayout(view.GetSelection().start.record).GetCharLook(view.GetReportedLocation());
+  const bool changesSymbols =
+      reported.format.charSet == desk::kSymbolSet && !(view.GetMixedAttributes().characters & TAVCHAR_FONT);
   ChangeRuns(editor, UndoKind::kCharFormat, [&](const tagTAVID& level, const Paragraph& paragraph, Run& run) {
     CharAttributes withoutLocal = *run.attributes;
     withoutLocal.local = EmptyFormat<tagTAVCHARA>();
     Run plain = run;
     plain.attributes = InternedValue(withoutLocal);
-    const tagTAVCHARA& inherited =
-        typesetter.GetCharLook(typesetter.GetParaLook(level, paragraph), plain).format;
-    const tagTAVCHARA format =
-        isTyping ? request : KeepLetters(request, run.attributes->local, inherited, changesSymbols);
+    const ParaLook& look = typesetter.GetParaLook(level, paragraph);
+    const tagTAVCHARA &inherited = typesetter.GetCharLook(look, plain).format,
+                      &current = typesetter.GetCharLook(look, run).format;
+    const tagTAVCHARA format = isTyping ? request : KeepLetters(request, current.charSet, changesSymbols);
     Change(run, 0, [&](CharAttributes& own) {
       own.local = ApplyFormatRequest(own.local, format, inherited);
       if (HasForeignCharacterSet(format) || HasForeignCharacterSet(inherited))

@@ -222,6 +222,25 @@ TEST_F(RecordCommandsTest, GreekLettersAndSymbolsStayTheSameInOtherFonts) {
   EXPECT_EQ(desk::Clip_GetData(CF_TEXT), "\u00AE") << "only symbols are selected";
 }
 
+TEST_F(RecordCommandsTest, LettersWithTheFontOfTheirLevelOrStyleStayTheSameInOtherFonts) {
+  Sample().AddLevel("Greek", "face=Courier charset=161");
+  Sample().AddCharStyle("Arrows", "face=Symbol charset=3");
+  ShowRecords({"\xFC", "{level Greek}\xE1{char face=Courier charset=1}\xFC{char}{style Arrows}\xAE{/style}"});
+  const auto copyWithFont = [this](const char* font) {
+    const tagTAVCHARA format = ParseCharFormat(font);
+    EXPECT_EQ(Document_SetCharFormat(window_, &format), 0);
+    EXPECT_EQ(Document_Copy(window_), 0);
+    return desk::Clip_GetData(CF_TEXT);
+  };
+  for (const char* font : {"face=Arial charset=1", "face=Arial charset=161", "face=Courier charset=1"}) {
+    SelectAll();
+    EXPECT_EQ(copyWithFont(font), "\u00FC\n\u03B1\u00FC\u2192") << font;
+    UndoAll();
+  }
+  Document_SetSelection(window_, 1, 2, 1, 3);
+  EXPECT_EQ(copyWithFont("face=Arial charset=1"), "\u00AE") << "only symbols are selected";
+}
+
 TEST_F(RecordCommandsTest, DeletingAllHitsLeavesNoHeading) {
   Sample().AddLevel("Chapter", "");
   Sample().AddGroup("Some");
