@@ -193,7 +193,8 @@ class Views : public desk::test::DeskTest {
   }
 
   // Returns the expected records after replacing the selected text. Each "\f" in `text` ends a record. New
-  // records are inserted at the position of the last selected record.
+  // records are inserted at the position of the last selected record, or at that of the first one if nothing
+  // is left of the last one.
   List Replaced(const Caret& from, const Caret& to, const std::string& text) {
     List list = states_.back();
     // If one of the selected records no longer exists, the edit must not change anything.
@@ -205,9 +206,11 @@ class Views : public desk::test::DeskTest {
     for (std::string record; std::getline(records, record, '\f');)
       made.push_back({.text = record, .isNew = true});
     for (size_t i = 0; i + 1 < made.size(); ++i) made[i].text += '|';
+    const bool isFirstLeft = from.offset > 0 && to.offset + 1 == Find(list, to.record)->text.size();
+    const tagTAVID kept = isFirstLeft ? from.record : to.record;
     for (const tagTAVID& gone : selected_)
-      if (gone != to.record) list.erase(Find(list, gone));
-    const auto place = list.erase(Find(list, to.record));
+      if (gone != kept) list.erase(Find(list, gone));
+    const auto place = list.erase(Find(list, kept));
     list.insert(place, made.begin(), made.end());
     return list;
   }
