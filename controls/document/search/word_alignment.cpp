@@ -12,6 +12,7 @@ struct Token {
   size_t from;
   std::string_view text;
   bool isWord;
+  size_t keptLabels = 0;  // if the word is in both texts, the number of its fields and links
 
   bool HasDigit() const { return std::ranges::any_of(text, platform::IsDigit); }
 };
@@ -38,15 +39,29 @@ bool IsSameText(const Token& a, const Token& b) {
   return platform::ToLower(a.text) == platform::ToLower(b.text);
 }
 
-// Returns how well two tokens correspond to each other, or 0 if they don't. `isPlain` is true if the old
-// token has no fields and no link. If words are deleted, the blank that remains should be a plain one. If
-// words have changed places, as in "EUR 12.50" and "12.50 EUR", the one in a field should stay there.
+// Scores of an old and a new token that correspond to each other. The highest sum decides which words stay
+// and which ones are replaced. A word that stays counts more than a replaced one, but less than two replaced
+// words.
+enum Score {
+  kSameBlank = 2,
+  kPlainBlank = 3,  // without fields and links; if words are deleted, this blank should remain
+  kWordAndNumber = 12,
+  kTwoWords = 24,
+  kTwoNumbers = 36,
+  kSameWord = 40,
+  kSameLabeledWord = 45,  // "12.50" stays in its field if "EUR 12.50" becomes "12.50 EUR"
+};
+
+// Returns 0 if the tokens don't correspond to each other. `isPlain` is true if the old token has no fields
+// and no link.
 int GetScore(const Token& oldToken, const Token& newToken, bool isPlain) {
   if (oldToken.isWord != newToken.isWord) return 0;
-  if (!oldToken.isWord) return oldToken.text == newToken.text ? 2 + isPlain : 0;
-  if (IsSameText(oldToken, newToken)) return isPlain ? 40 : 45;
-  if (oldToken.HasDigit() != newToken.HasDigit()) return 12;
-  return oldToken.HasDigit() ? 36 : 24;
+  if (!oldToken.isWord) return oldToken.text != newToken.text ? 0 : isPlain ? kPlainBlank : kSameBlank;
+  if (IsSameText(oldToken, newToken)) return isPlain ? kSameWord : kSameLabeledWord;
+  if (oldToken.HasDigit() && newToken.HasDigit()) return kTwoNumbers;
+  // If "June 1" becomes "1 June" in a field, both words stay in the field.
+  const bool havePlacesChanged = oldToken.keptLabels > 0 && oldToken.keptLabels == newToken.keptLabels;
+  return oldToken.HasDigit() == newToken.HasDigit() || havePlacesChanged ? kTwoWords : kWordAndNumber;
 }
 
 // Returns the corresponding old token for each new one, or null if there is none. Corresponding tokens have
@@ -79,16 +94,7 @@ std::vector<const Token*> FindCorrespondingTokens(const std::vector<Token>& oldT
       const Sums& next = here[columns + 1];
       return next.pair > 0 && next.pair == next.best;
     };
-    // If the added word comes from a field after the blank, as in "June 1" and "1 June", the old blank is the
-    // one before it.
-    const auto isNextMoved = [&] {
-      return j + 1 < newTokens.size() && newTokens[j + 1].isWord &&
-             std::any_of(oldTokens.begin() + static_cast<ptrdiff_t>(i), oldTokens.end(),
-                         [&](const Token& token) {
-                           return IsSameText(token, newTokens[j + 1]) && countLabels(token.from) > 0;
-                         });
-    };
-    if (here->best == here->pair && (newTokens[j].isWord || !isAdded || isNextReplaced() || isNextMoved()))
+    if (here->best == here->pair && (newTokens[j].isWord || !isAdded || isNextReplaced()))
       found[j++] = &oldTokens[i++];
     else if (isAdded)
       ++j;
@@ -102,7 +108,11 @@ std::vector<const Token*> FindCorrespondingTokens(const std::vector<Token>& oldT
 
 std::vector<size_t> AlignWithOldText(std::string_view oldText, std::string_view newText,
                                      const std::function<size_t(size_t)>& countLabels) {
-  const std::vector<Token> oldTokens = Tokenize(oldText), newTokens = Tokenize(newText);
+  std::vector<Token> oldTokens = Tokenize(oldText), newTokens = Tokenize(newText);
+  for (Token& oldToken : oldTokens)
+    for (Token& newToken : newTokens)
+      if (oldToken.isWord && IsSameText(oldToken, newToken))
+        oldToken.keptLabels = newToken.keptLabels = countLabels(oldToken.from);
   const std::vector<const Token*> found = FindCorrespondingTokens(oldTokens, newTokens, countLabels);
   std::vector<size_t> sources;
   sources.reserve(newText.size());
@@ -120,16 +130,8 @@ std::vector<size_t> AlignWithOldText(std::string_view oldText, std::string_view 
     // Text after a replaced word belongs to the new word. Between two words that stay, it belongs to the one
     // with fewer fields and links.
     const bool followsSameText = j > 0 && found[j - 1] && IsSameText(*found[j - 1], newTokens[j - 1]);
-    // A word that has changed its place, as in "June 1" and "1 June", stays in the same field if possible.
-    const auto moved = std::ranges::find_if(oldTokens, [&](const Token& token) {
-      return token.isWord && newTokens[j].isWord && IsSameText(token, newTokens[j]);
-    });
-    const auto isLikeMovedWord = [&](size_t index) {
-      return moved != oldTokens.end() && countLabels(index) == countLabels(moved->from);
-    };
     if (next != found.end() &&
-        (sources.empty() || (isLikeMovedWord((*next)->from) && !isLikeMovedWord(source)) ||
-         (followsSameText && countLabels((*next)->from) <= countLabels(source) && !isLikeMovedWord(source))))
+        (sources.empty() || (followsSameText && countLabels((*next)->from) <= countLabels(source))))
       source = (*next)->from;
     sources.insert(sources.end(), text.size(), source);
   }
