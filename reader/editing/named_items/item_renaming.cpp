@@ -1,14 +1,13 @@
 #include "reader/editing/named_items/item_renaming.h"
 
-#include <cstring>
-#include <functional>
-
-#include "controls/queries.h"
+#include "platform/code_page.h"
+#include "query/conversion/field_references_in_stored_queries.h"
+#include "query/conversion/query_translation_dispatcher.h"
 
 namespace reader {
 namespace {
 
-constexpr uint32_t kOfInfobase = 0;
+constexpr uint32_t kOfInfobase = 0, kEnglish = 0x409;
 constexpr char kDefaultQuery[] = "QRY";
 
 std::string ReadDefaultQuery(tagTAV* infobase) {
@@ -19,44 +18,21 @@ std::string ReadDefaultQuery(tagTAV* infobase) {
   return query.c_str();
 }
 
-// Calls a function that converts a query, with a buffer that is large enough for the result. `convert` gets
-// the size of the buffer, and changes it to the length of the result. If the query can't be converted,
-// returns an empty string.
-std::string Convert(const std::function<int32_t(char* buffer, uint32_t* size)>& convert) {
-  constexpr uint32_t kSmallest = 4096, kLargest = 1 << 28;
-  for (uint32_t size = kSmallest; size <= kLargest; size *= 2) {
-    std::string buffer(size, '\0');
-    uint32_t length = size;
-    const int32_t result = convert(buffer.data(), &length);
-    if (result == QUERY_OK) return buffer.substr(0, length);
-    if (result != QUERY_BUFFER_TOO_SMALL) break;
-  }
-  return {};
-}
-
-// Converts a query to the form in which links store it, which contains the IDs of items.
-std::string AddItemIds(tagTAV* infobase, const std::string& query) {
-  return Convert(
-      [&](char* buffer, uint32_t* size) { return Query_EncodeA(infobase, query.c_str(), buffer, size); });
-}
-
-std::string GetQueryWithCurrentNames(tagTAV* infobase, const std::string& stored) {
-  return Convert([&](char* buffer, uint32_t* size) {
-    const auto length = static_cast<uint32_t>(stored.size());
-    const int32_t result = Query_DecodeA(infobase, stored.data(), length, buffer, *size, 0);
-    *size = static_cast<uint32_t>(std::strlen(buffer));
-    return result;
-  });
-}
-
 }  // namespace
 
 int32_t RenameItemAndUpdateDefaultQuery(tagTAV* infobase, const NamedItemKind& kind, const char* oldName,
                                         const char* newName) {
-  const std::string query = AddItemIds(infobase, ReadDefaultQuery(infobase));
-  const std::string oldQuery = GetQueryWithCurrentNames(infobase, query);
+  const std::string typed = ReadDefaultQuery(infobase);
+  query::QueryTranslationDispatcher own, english(kEnglish);
+  const std::string stored = query::AddItemIds(infobase, own.Encode(typed).text);
+  // Keep English keywords, because readers understand only these and the ones in their own language.
+  const bool isInOwnLanguage = platform::EqualNoCase(own.Decode(stored).text, typed);
+  const auto getQuery = [&] {
+    return (isInOwnLanguage ? own : english).Decode(query::UpdateItemNames(infobase, stored)).text;
+  };
+  const std::string oldQuery = getQuery();
   if (const int32_t code = kind.rename(infobase, oldName, newName); code != TAV_OK) return code;
-  const std::string newQuery = GetQueryWithCurrentNames(infobase, query);
+  const std::string newQuery = getQuery();
   if (newQuery == oldQuery) return TAV_OK;
   const int32_t code = Tav_WritePropertyA(infobase, nullptr, kOfInfobase, kDefaultQuery, newQuery.data(),
                                           static_cast<uint32_t>(newQuery.size()));

@@ -1,5 +1,6 @@
 // Tests the common features of all dialogs for named items, and the dialogs for highlighters, fields and
 // groups.
+#include "common/registry_options.h"
 #include "common/test_message_matching.h"
 #include "dialogs/testing/dialog_fixture.h"
 #include "platform/desk/property_sheet.h"
@@ -191,27 +192,38 @@ TEST_P(EveryKind, ShowsErrorOfManager) {
 
 TEST_F(Items, RenamedItemsGetTheirNewNameInTheDefaultQuery) {
   const auto write = [](tagTAV* infobase, const std::string& query) {
-    return Tav_WritePropertyA(infobase, nullptr, 0, "QRY", query.data(), static_cast<uint32_t>(query.size()));
+    RequireSuccess(
+        Tav_WritePropertyA(infobase, nullptr, 0, "QRY", query.data(), static_cast<uint32_t>(query.size())));
   };
-  const auto read = [this] {
-    char query[100] = "";
-    RequireSuccess(Tav_ReadPropertyA(infobase_, nullptr, 0, "QRY", query, sizeof query, nullptr));
-    return std::string(query);
-  };
-  for (const char* name : {"Price", "Weight"}) book_->AddField(name, "");
-  RequireSuccess(write(infobase_, "[field price: <1000] price"));
+  book_->AddField("Price", "");
   ShowRecords({"text"});
-  ExpectDialog(132, [&](ZWND dialog) {
-    RenameTo(dialog, "Price, net");
-    EXPECT_EQ(read(), "[Field 'Price, net': <1000] price");
-    RequireSuccess(Tav_CommitA(infobase_, nullptr, nullptr));
-    tagTAV* other = OpenAsOtherUser(2);
-    RequireSuccess(write(other, "[field 'price, net': >1]"));
+  const struct {
+    const char *locale, *query, *newName, *newQuery;
+  } cases[] = {{"1033", "[field price: <9] price", "Price, net", "[Field 'Price, net': <9] price"},
+               {"1031", "[Feld 'Price, net': 9]", "Cost", "[Feld 'Cost': 9]"},
+               // English keywords stay, because some readers don't understand German ones.
+               {"1031", "[Field Cost: 9]", "Price", "[Field Price: 9]"}};
+  for (const auto& [locale, query, newName, newQuery] : cases) {
+    ASSERT_TRUE(common::WriteOption(common::kUserRoot, "Software\\Brixa\\4", "DefaultLocale", locale));
+    write(infobase_, query);
+    ExpectDialog(132, [name = newName](ZWND dialog) {
+      RenameTo(dialog, name);
+      ClickControl(dialog, kIdCancel);
+    });
+    FieldDialog(nullptr, infobase_, nullptr, &chosen, {}, 0);
+    char now[100] = "";
+    RequireSuccess(Tav_ReadPropertyA(infobase_, nullptr, 0, "QRY", now, sizeof now, nullptr));
+    EXPECT_STREQ(now, newQuery);
+  }
+
+  RequireSuccess(Tav_CommitA(infobase_, nullptr, nullptr));
+  write(OpenAsOtherUser(2), "[Field Price: 1]");
+  ExpectDialog(132, [](ZWND dialog) {
     EXPECT_THAT(EnterRejectedName(dialog, kRename, kRenameDialog, "Cost"), HasSubstr("cannot be renamed"));
-    EXPECT_TRUE(kFields.HasName(infobase_, "Price, net"));
     ClickControl(dialog, kIdCancel);
   });
   FieldDialog(nullptr, infobase_, nullptr, &chosen, {}, 0);
+  EXPECT_TRUE(kFields.HasName(infobase_, "Price"));
 }
 
 TEST_F(Items, WritesOnlyChangedFormatOfHighlighter) {
