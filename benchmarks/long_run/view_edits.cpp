@@ -479,7 +479,7 @@ class Views : public desk::test::DeskTest {
     RequireSuccess(Tav_ReconcileShadowA(own_->infobase, TAVRECONCILE_ALL, kAllVersions, nullptr, nullptr));
     RequireSuccess(Tav_CommitA(own_->infobase, nullptr, nullptr));
     Tell("reconciles");
-    const std::set<tagTAVID> fromMaster = std::exchange(mayShow_, {});
+    std::set<tagTAVID> fromMaster = std::exchange(mayShow_, {});
     List now = Read();
     for (const auto& [id, former] : mastersFormer_) {
       const auto mine = Find(expected, id), merged = Find(now, id);
@@ -494,7 +494,12 @@ class Views : public desk::test::DeskTest {
       else
         rewritten_.erase(id);
       if (!isThere && (mine->text != former || !IsNone(mine->level))) continue;
-      if (merged == now.end())
+      // If the master has deleted the record and added another one at its position, the reader's text moves
+      // to the next free position.
+      const bool mayMove =
+          merged != now.end() && merged->text.find("<Master Record Removed>") != std::string::npos;
+      if (mayMove) fromMaster.insert(id);
+      if (mayMove || merged == now.end())
         expected.erase(mine);
       else
         *mine = *merged;
