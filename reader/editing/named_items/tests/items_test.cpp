@@ -200,7 +200,9 @@ TEST_F(Items, RenamedItemsGetTheirNewNameInTheDefaultQuery) {
   const struct {
     const char *locale, *query, *newName, *newQuery;
   } cases[] = {{"1033", "[field price: <9] price", "Price, net", "[Field 'Price, net': <9] price"},
-               {"1031", "[Feld 'Price, net': 9]", "Cost", "[Feld 'Cost': 9]"},
+               // The dialog for the default query adds the name of a query component.
+               {"1031", "[CQC:Brixa Advanced Query Component][Feld 'Price, net': 9]", "Cost",
+                "[CQC:Brixa Advanced Query Component][Feld 'Cost': 9]"},
                // English keywords stay, because some readers don't understand German ones.
                {"1031", "[Field Cost: 9]", "Price", "[Field Price: 9]"}};
   for (const auto& [locale, query, newName, newQuery] : cases) {
