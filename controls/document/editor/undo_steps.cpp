@@ -9,6 +9,9 @@ namespace {
 // After a pause of this length, further typing becomes a new undo step.
 constexpr uint64_t kMaxTypingPause = 3000;  // milliseconds
 
+// Value of `Step::saves` if another window may have moved the records of the step.
+constexpr uint64_t kMayHaveMoved = UINT64_MAX;
+
 }  // namespace
 
 UndoSteps::Headings UndoSteps::GetHeadings(std::span<const Record> records) {
@@ -211,8 +214,8 @@ void UndoSteps::KeepDuringViewChange(const std::function<void()>& change) {
   } else {
     steps_ = std::exchange(stepsOfAllRecords_, {});
     unknownChanges_ = records_.ExternalChangeCount(LoadedRecords::kAnything);
-    // Another window may have moved records that weren't on the page.
-    records_.CountExternalChange(LoadedRecords::kRecord);
+    // The window wasn't notified of changes to records that it didn't show.
+    for (Step& step : steps_) step.saves = kMayHaveMoved;
   }
 }
 
