@@ -388,9 +388,16 @@ class Views : public desk::test::DeskTest {
           const tagTAVID made = theirs_->GetRecordId(index + 1);
           save();
           Tell("another user puts ", made.serial, " behind ", id.serial);
-          // If `id` doesn't exist in an older state, Undo may remove it again. Then the position of the new
-          // record can't be predicted.
-          if (std::ranges::any_of(states_, [&](List& list) { return Find(list, id) == list.end(); })) {
+          // If another record follows `id` in an older state, or if `id` doesn't exist there, Undo may insert
+          // or remove records next to the new one. Then its position can't be predicted.
+          const auto getNext = [&](List& list) {
+            const auto at = Find(list, id);
+            return at == list.end() || at + 1 == list.end() ? tagTAVID{} : at[1].id;
+          };
+          const tagTAVID next = getNext(states_.back());
+          if (std::ranges::any_of(states_, [&](List& list) {
+                return Find(list, id) == list.end() || getNext(list) != next;
+              })) {
             mayShow_.insert(made);
             ForEachState(
                 [&](List& list) { std::erase_if(list, [&](const Entry& e) { return e.id == made; }); });
