@@ -1,5 +1,6 @@
 // Compares reading the largest pages of a manual with `w3m -dump`. Our filter only counts the codes that it
-// reads, without storing them. Also measures how the time grows with the number of links.
+// reads, without storing them. Also measures how the time grows with the number of links on a page, and with
+// the number of pages in a build. Four times the pages should take at most five times as long.
 //
 //   html_benchmark [FOLDER]     default: the manual in the package sqlite3-doc
 #include <algorithm>
@@ -9,6 +10,7 @@
 
 #include "filters/filter_framework_interface.h"
 #include "filters/html/reading/web_page_importer.h"
+#include "manager/tav.h"
 #include "platform/program_launcher.h"
 #include "timing.h"
 
@@ -66,13 +68,62 @@ double TimeLinks(tagFLTSESSION* session, const std::string& page, int links) {
   return TimeReading(session, page, "{Options:FollowLinks=1;LevelsDeep=1;MaxDocs=999999}");
 }
 
+// Builds an infobase from a manual in which each page is a source.
+double TimeBuild(tagTOOLSESSION* tools, const std::string& folder, bool hasFolders, const char* options,
+                 int pages) {
+  const auto name = [&](int page) {
+    const std::string topic = "topic" + std::to_string(page % pages);
+    return hasFolders ? topic + "/index.html" : topic + ".html";
+  };
+  std::vector<std::string> paths;
+  for (int i = 0; i < pages; ++i) {
+    const fs::path& path = paths.emplace_back(folder + '/' + name(i));
+    fs::create_directories(path.parent_path());
+    std::ofstream(path) << "<h1 id=top>Topic " << i << "</h1><a href=\"" << (hasFolders ? "../" : "")
+                        << name(i + 1) << "#top\">Next</a> <a href=\"/" << name(i + 2) << "\">Later</a>";
+  }
+  std::vector<tagFLTFILENODE> nodes(paths.size());
+  for (size_t i = 0; i < nodes.size(); ++i)
+    nodes[i] = {.file = paths[i].c_str(),
+                .tool = "HTMLLocal",
+                .options = options,
+                .next = i + 1 < nodes.size() ? &nodes[i + 1] : nullptr};
+  const std::string infobase = folder + "/manual.tav";
+  const tagFLTFILENODE target{.file = infobase.c_str()};
+  const tagFLTFILELIST input{.kind = STEPIO_SOURCES, .first = nodes.data()},
+      output{.kind = STEPIO_INFOBASE, .first = &target};
+  constexpr int kBuilds = 2;
+  return MeasureFastest(
+      [&] {
+        if (TavFlt_DoStepA(tools, "Create", nullptr, 0, nullptr, &input, &output)) Stop(TavFlt_GetErrorA());
+      },
+      kBuilds);
+}
+
+void CompareBuilds(tagTOOLSESSION* tools, const std::string& folder) {
+  constexpr int kFew = 1'500, kMany = 4 * kFew;
+  for (const bool hasFolders : {false, true}) {
+    for (const bool followsLinks : {false, true}) {
+      const char* const options =
+          followsLinks ? "{Options:FollowLinks=1;LevelsDeep=1;MaxDocs=999999}" : "{Options:FollowLinks=0}";
+      const double few = TimeBuild(tools, folder, hasFolders, options, kFew),
+                   many = TimeBuild(tools, folder, hasFolders, options, kMany);
+      std::printf("Building %d pages in %s%s: %.0f ms, %.1f times a quarter\n", kMany,
+                  hasFolders ? "their own folders" : "one folder", followsLinks ? ", following links" : "",
+                  many, many / few);
+    }
+  }
+}
+
 }  // namespace
 
 int main(int count, char** arguments) {
+  tagTAVSESSION* manager = nullptr;
   tagTOOLSESSION* tools = nullptr;
   tagFLTSESSION* session = nullptr;
   platform::TempFolder folder;
-  if (TavFlt_BeginToolSession(nullptr, nullptr, 0x409, &tools) ||
+  if (Tav_Initialize(0x409) || Tav_CreateSession(&manager) ||
+      TavFlt_BeginToolSession(manager, nullptr, 0x409, &tools) ||
       TavFlt_BeginConversionSessionA(tools, nullptr, nullptr, &session) || folder.Create())
     Stop(TavFlt_GetErrorA());
   CompareLargestPages(session, count > 1 ? arguments[1] : "/usr/share/doc/sqlite3");
@@ -81,5 +132,7 @@ int main(int count, char** arguments) {
   std::printf("Ten times the links take %.1f times as long (%.0f ms for 50,000 addresses)\n", many / few,
               many);
   TavFlt_EndFilterSession(session);
+  CompareBuilds(tools, folder.GetPath());
   TavFlt_EndToolSession(tools);
+  Tav_DestroySession(manager);
 }

@@ -118,6 +118,7 @@ SourceLinkRedirector::SourceLinkRedirector(const std::vector<Source>& sources, c
     infobaseFolders_ = {outputFolder_, fs::weakly_canonical(outputFolder_, error)};
   }
   std::set<std::string> names;
+  std::map<std::string, size_t> lastCopies;  // the number that was last appended to each name
   for (const Source& source : sources) {
     Target& target = targets_.emplace_back(Target{.source = source});
     const size_t number = targets_.size() - 1;
@@ -131,8 +132,9 @@ SourceLinkRedirector::SourceLinkRedirector(const std::vector<Source>& sources, c
     }
     const std::string start = '#' + ToName(platform::GetFileName(source.path)).substr(0, kMaxFileName);
     target.start = start;
-    for (int i = 2; !names.insert(platform::ToLower(target.start)).second; ++i)
-      target.start = start + " (" + std::to_string(i) + ')';
+    size_t& lastCopy = lastCopies.try_emplace(platform::ToLower(start), 1).first->second;
+    while (!names.insert(platform::ToLower(target.start)).second)
+      target.start = start + " (" + std::to_string(++lastCopy) + ')';
   }
 }
 

@@ -63,21 +63,24 @@ std::string ShortenLinksWithinSavedPage(std::string page) {
   return copied == 0 ? page : shortened.append(page, copied);
 }
 
-SavedPageLinkResolver::SavedPageLinkResolver(const flt::Messages& messages, const std::vector<Url>& pages)
-    : messages_(messages) {
+SavedPageFolders::SavedPageFolders(const std::vector<Url>& pages) {
+  std::set<std::string> folders;
   for (const Url& page : pages) {
     std::error_code error;
     const bool isFolder = page.IsFile() && std::filesystem::is_directory(page.GetLocalPath(), error);
     if (isFolder)
-      folders_.push_back(page.path + '/');
+      folders.insert(page.path + '/');
     else if (page.IsFile())
-      folders_.push_back(page.path.substr(0, page.path.rfind('/') + 1));
+      folders.insert(page.path.substr(0, page.path.rfind('/') + 1));
   }
+  // In this order, subfolders directly follow the folder that contains them.
+  for (const std::string& folder : folders)
+    if (outermost_.empty() || !folder.starts_with(outermost_.back())) outermost_.push_back(folder);
 }
 
-bool SavedPageLinkResolver::IsInSavedFolders(const Url& address) const {
-  return std::ranges::any_of(folders_,
-                             [&](const std::string& folder) { return address.path.starts_with(folder); });
+bool SavedPageFolders::Contain(const Url& address) const {
+  const auto next = std::ranges::upper_bound(outermost_, address.path);
+  return next != outermost_.begin() && address.path.starts_with(*std::prev(next));
 }
 
 void SavedPageLinkResolver::AddReferences(const Url& page, const std::set<std::string>& references) {

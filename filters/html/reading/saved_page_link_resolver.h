@@ -22,10 +22,26 @@ namespace html {
 // `page` is encoded in UTF-8.
 std::string ShortenLinksWithinSavedPage(std::string page);
 
+// The folders of saved pages, including all their subfolders.
+class SavedPageFolders {
+ public:
+  SavedPageFolders() = default;
+  // `pages` can also contain folders, which stand for their index pages.
+  explicit SavedPageFolders(const std::vector<Url>& pages);
+
+  bool Contain(const Url& address) const;
+
+ private:
+  std::vector<std::string> outermost_;  // sorted; ends with a slash; contains no folder within another one
+};
+
 class SavedPageLinkResolver {
  public:
-  // Files are searched for only in the folders of `pages` and in their subfolders.
-  SavedPageLinkResolver(const flt::Messages& messages, const std::vector<Url>& pages);
+  // Files are searched for only in the folder of `startPage` and in `sourceFolders`, which must outlive this
+  // object.
+  SavedPageLinkResolver(const flt::Messages& messages, const Url& startPage,
+                        const SavedPageFolders& sourceFolders)
+      : messages_(messages), startFolder_({startPage}), sourceFolders_(sourceFolders) {}
 
   // Adds the root-relative addresses that a page contains. Call this before `Find`.
   void AddReferences(const Url& page, const std::set<std::string>& references);
@@ -36,10 +52,13 @@ class SavedPageLinkResolver {
   std::optional<Url> Find(const Url& page, const Url& namedAddress, bool logsMissing);
 
  private:
-  bool IsInSavedFolders(const Url& address) const;
+  bool IsInSavedFolders(const Url& address) const {
+    return startFolder_.Contain(address) || sourceFolders_.Contain(address);
+  }
 
   const flt::Messages& messages_;
-  std::vector<std::string> folders_;
+  const SavedPageFolders startFolder_;
+  const SavedPageFolders& sourceFolders_;
   // For each folder that could be the root, the number of addresses that would lead to existing files.
   std::map<std::string, size_t> foundFileCounts_;
   std::set<std::string> known_, missing_;

@@ -131,14 +131,14 @@ int32_t HTMLFromFilter::ImportSource(const std::string& name) {
     FltLogMessage(msg::kInvalidUrl, {shown});
     return TFERR_GENERAL;
   }
-  std::vector<Url> named = GetSources();
-  named.push_back(*start);
+  KnownDocuments* const documents = GetDocuments();
+  const SourcePages& sources = GetSourcePages();
   Run run{*this,
           options_,
           status_,
           {*this, status_},
-          CUrlManager(options_.limits, GetDocuments(), GetIdFunction()),
-          SavedPageLinkResolver(*this, named),
+          CUrlManager(options_.limits, documents, GetIdFunction()),
+          SavedPageLinkResolver(*this, *start, sources.folders),
           {*this, retrieval_},
           retrieval_};
   retrieval_.SetStartPage(*start);
@@ -154,7 +154,7 @@ int32_t HTMLFromFilter::ImportSource(const std::string& name) {
   if (const size_t leftOut = run.urls.DocumentsLeftOut())
     FltLogMessage(msg::kPagesLeftOut, {leftOut, options_.limits.maxDocs});
   else if (run.startHasScripts && options_.followLinks && options_.limits.levelsDeep > 0 &&
-           run.urls.DocumentsTotal() == 1 && GetSources().size() <= 1)
+           run.urls.DocumentsTotal() == 1 && sources.count <= 1)
     FltLogMessage(msg::kOnlyStart, {start->Text()});
   return 0;
 }
@@ -272,24 +272,27 @@ void HTMLFromFilter::FinishStoppedRun(Run& run) {
   }
 }
 
-// Returns the addresses of all HTML pages among the sources of the session.
-std::vector<Url> HTMLFromFilter::GetSources() const {
+// Returns what is known about the web pages among the sources of the session. Each source is read by a new
+// filter, so the filters can't store this themselves.
+HTMLFromFilter::SourcePages& HTMLFromFilter::GetSourcePages() const {
+  return Tool()->GetOrCreate<SourcePages>("HTML source pages");
+}
+
+// Returns the documents that are imported into this session's output. All sources of the session share them.
+// The first call assigns an ID to each source, so that the sources can contain links to each other, and fills
+// in `GetSourcePages`.
+KnownDocuments* HTMLFromFilter::GetDocuments() const {
+  KnownDocuments& documents = Session()->documents;
+  if (!documents.empty()) return &documents;
+  EmbeddedFileImporter::GetMissingPictures(Tool()).clear();
   std::vector<Url> pages;
   for (const tagFLTSOURCE& source : Session()->sources)
     if (std::optional<Url> address =
             StartsWithIgnoringCase(source.tool, "HTML") ? ToAddress(source.file) : std::nullopt)
       pages.push_back(std::move(*address));
-  return pages;
-}
-
-// Returns the documents that are imported into this session's output. All sources of the session share them.
-// The first call assigns an ID to each source, so that the sources can contain links to each other.
-KnownDocuments* HTMLFromFilter::GetDocuments() const {
-  KnownDocuments& documents = Session()->documents;
-  if (!documents.empty()) return &documents;
-  EmbeddedFileImporter::GetMissingPictures(Tool()).clear();
+  GetSourcePages() = {pages.size(), SavedPageFolders(pages)};
   const CUrlManager::MakeIdFunction name = GetIdFunction();
-  for (const Url& address : GetSources())
+  for (const Url& address : pages)
     if (!documents.contains(address.GetKey())) documents[address.GetKey()] = {name(address)};
   return &documents;
 }

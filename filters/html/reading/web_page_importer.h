@@ -19,9 +19,14 @@ class HTMLFromFilter final : public flt::CFromFilter {
   int32_t GetPositionInfo(tagFLTPOSINFO* position) override;
 
  private:
+  struct SourcePages {
+    size_t count = 0;
+    SavedPageFolders folders;
+  };
+
   int32_t GetRemoteFileName(std::string* name) const;
   int32_t ImportSource(const std::string& name);
-  std::vector<Url> GetSources() const;
+  SourcePages& GetSourcePages() const;
   KnownDocuments* GetDocuments() const;
   bool AddsToInfobase() const;
   CUrlManager::MakeIdFunction GetIdFunction() const;

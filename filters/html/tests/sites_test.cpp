@@ -5,6 +5,7 @@
 #include <ctime>
 
 #include "filters/html/html.enu.h"
+#include "filters/html/reading/saved_page_link_resolver.h"
 #include "filters/html/tests/html_bench.h"
 #include "filters/html/web/testing/test_server.h"
 #include "filters/kit/file_overwrite_protection.h"
@@ -337,6 +338,18 @@ TEST_F(Sites, ResolvesRootRelativeLinksOnlyInFolderOfStartPage) {
                 "<script src=/math.js></script><a href=/b.html>1</a><img src=/dot.gif>");
   Import("site/guide/single.html", "FollowLinks=1");
   EXPECT_THAT(TakeProblems(), ElementsAre(EndsWith(GetMessageText(msg::kNotInFolder, {"/dot.gif"}))));
+}
+
+TEST_F(Sites, SavedPageFoldersContainSubfoldersButNotSiblings) {
+  std::vector<Url> pages;
+  for (const char* page : {"/m/a/index.html", "/m/a/b/c.html", "/m/a-b/d.html", "/m/a.b/e.html"})
+    pages.push_back(Url::FromFilePath(page));
+  const SavedPageFolders folders(pages);
+  for (const char* path : {"/m/a/b/c/x", "/m/a/z", "/m/a-b/x", "/m/a.b/x"})
+    EXPECT_TRUE(folders.Contain(Url::FromFilePath(path))) << path;
+  for (const char* path : {"/", "/m/x", "/m/a", "/m/ab/x", "/m/z/x"})
+    EXPECT_FALSE(folders.Contain(Url::FromFilePath(path))) << path;
+  EXPECT_FALSE(SavedPageFolders().Contain(pages[0]));
 }
 
 TEST_F(Sites, LinksWithinPageSavedByChromeLeadToSavedPage) {
