@@ -292,7 +292,6 @@ void CAtelierDoc::SetDefaultBuild(const std::string& name) {
 // asks the user whether to leave them out. This happens if users add a whole folder again because it contains
 // new chapters. The folder can also contain copies of earlier editions. Returns the paths to add.
 std::vector<std::string> CAtelierDoc::OfferToLeaveOutOwnFiles(const std::vector<std::string>& paths) const {
-  if (project_.sources.empty()) return paths;
   // Different paths can lead to the same file. A URL isn't a path, so it has no full path.
   const auto identify = [this](const std::string& path) {
     std::string full;

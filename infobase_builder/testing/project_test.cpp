@@ -522,6 +522,9 @@ TEST_F(Project, OffersToLeaveOutFilesThatBelongToIt) {
   for (const char* name : {"a.txt", "b.txt", "new.txt"}) WriteFile(name, "words");
   CAtelierDoc document(builds_);
   document.SetTitle("t");
+  ASSERT_TRUE(document.OnSaveDocument(folder_ + "/t.atp"));
+  document.InsertFiles({"t.atp"}, "Text");
+  EXPECT_THAT(user_.TakeMessages(), ElementsAre(GetMessageText(msg::kFilesBelongToProject, {"t.atp"})));
   document.InsertFiles({"a.txt", folder_ + "/b.txt", "missing.txt"}, "Text");
   document.InsertFiles({"http://a/b"}, "Web");
   EXPECT_THAT(user_.TakeMessages(), IsEmpty());
