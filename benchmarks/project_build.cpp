@@ -2,8 +2,9 @@
 // or: project_build FILE.atp --step KEY [OPTIONS [OUTPUT [FILTER [OPTIONS]]]]
 //
 // Builds a project, or runs a single step, without a display. Overwrites files and creates folders without
-// asking. Stops if the type of a source can't be detected. The exit status is 0 only if there were no errors;
-// otherwise, the first error with its source and the path of the log are printed to standard error.
+// asking. Builds nothing if readers would lose their notes, or if the type of a source can't be detected. The
+// exit status is 0 only if there were no errors; otherwise, the first error with its source and the path of
+// the log are printed to standard error.
 #include <algorithm>
 #include <cstdio>
 
@@ -39,6 +40,10 @@ class Terminal final : public User, public RunWatcher {
     return {TypeChoice::kNobodyAsked};
   }
   bool Confirm(const std::string&) override { return true; }
+  bool ConfirmLossOfNotes(const std::string& question) override {
+    Print(stderr, question);
+    return false;
+  }
   void AddMessage(const std::string&) override {}
   void OnProgress() override {}
 };
@@ -56,6 +61,7 @@ int Execute(infobase_builder::BuildRun run, Terminal& terminal) {
     Print(stderr, status.failedFile + ": " + status.firstFailure);
   if (status.outcome == RunStatus::kFinishedWithErrors)
     Print(stderr, status.incompleteFile + ": " + status.firstError);
+  if (status.outcome == RunStatus::kDeclined) return 1;
   Print(isSuccess ? stdout : stderr, status.closingLine);
   if (!isSuccess && status.hasLog) std::fprintf(stderr, "%s\n", run.GetPlan().log.c_str());
   return isSuccess ? 0 : 1;

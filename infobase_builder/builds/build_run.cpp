@@ -217,7 +217,7 @@ bool BuildRun::MayLoseNotes() {
   const std::vector<std::string> notes =
       FindShadowFiles(project_.GetInfobase(), project_.buildInfo.passPhrase);
   return notes.empty() ||
-         watcher_->ConfirmWithDefaultNo(GetMessageText(
+         watcher_->ConfirmLossOfNotes(GetMessageText(
              msg::kLoseNotes, {platform::JoinFirstLines(notes, uikit::FastString(msg::kAndMoreFiles))}));
 }
 

@@ -18,8 +18,10 @@ class RunWatcher {
   // Asks whether to overwrite a file or create a folder.
   virtual bool Confirm(const std::string& question) = 0;
   // Asks in the same way, but with No as the default button. This is used before something that someone else
-  // has created is overwritten, before a build ignores the project's master, and before notes are lost.
+  // has created is overwritten, and before a build ignores the project's master.
   virtual bool ConfirmWithDefaultNo(const std::string& question) { return Confirm(question); }
+  // Asks in the same way whether readers may lose their notes.
+  virtual bool ConfirmLossOfNotes(const std::string& question) { return ConfirmWithDefaultNo(question); }
   // Adds a line to the list of messages. This is called only for about the first thousand messages and for
   // the first failure and the first error.
   virtual void AddMessage(const std::string& line) = 0;

@@ -47,6 +47,21 @@ class Runs : public ProductionTest, protected RunWatcher {
     return step;
   }
 
+  // Creates shadow files for the infobase, as if readers had written notes.
+  static void CreateNotes(const char* path, const std::vector<std::string>& notesFiles) {
+    tagTAVSESSION* const manager = GetToolSession()->manager;
+    tagTAV* infobase = nullptr;
+    ASSERT_EQ(Tav_OpenInfobaseA(manager, path, nullptr, &infobase), 0);
+    const tagTAVCREATEOPTIONSA shadow{.size = sizeof shadow, .flags = TAVCREATE_SHADOW, .master = infobase};
+    for (const std::string& file : notesFiles) {
+      tagTAV* notes = nullptr;
+      ASSERT_EQ(Tav_CreateInfobaseA(manager, file.c_str(), &shadow, &notes), 0) << Tav_GetErrorA();
+      ASSERT_EQ(Tav_CommitA(notes, nullptr, nullptr), 0);
+      Tav_CloseInfobase(notes);
+    }
+    Tav_CloseInfobase(infobase);
+  }
+
   static uint32_t CountHits(const char* path, const char* query, const char* passPhrase = "") {
     tagTAVOPENOPTIONSA options{.size = sizeof options};
     std::strcpy(options.passPhrase, passPhrase);
@@ -236,22 +251,9 @@ TEST_F(Runs, AsksBeforeNotesLoseTheirInfobase) {
   edition.AddStep(Step("Create", kCreate, "{Options:Master=1}"));
   std::vector<std::string> notesFiles;
   for (char reader = 'A'; reader < 'A' + 12; ++reader) notesFiles.push_back(std::string(1, reader) + ".sdw");
-  const auto createNotes = [&] {
-    tagTAVSESSION* const manager = GetToolSession()->manager;
-    tagTAV* infobase = nullptr;
-    ASSERT_EQ(Tav_OpenInfobaseA(manager, "Sales.tav", nullptr, &infobase), 0);
-    const tagTAVCREATEOPTIONSA shadow{.size = sizeof shadow, .flags = TAVCREATE_SHADOW, .master = infobase};
-    for (const std::string& file : notesFiles) {
-      tagTAV* notes = nullptr;
-      ASSERT_EQ(Tav_CreateInfobaseA(manager, file.c_str(), &shadow, &notes), 0) << Tav_GetErrorA();
-      ASSERT_EQ(Tav_CommitA(notes, nullptr, nullptr), 0);
-      Tav_CloseInfobase(notes);
-    }
-    Tav_CloseInfobase(infobase);
-  };
   GetProgramKey().GetSubkey("Settings").Write("FileOverwrite", "0");
   ASSERT_EQ(Build(kInitialBuild).result, 0);
-  createNotes();
+  CreateNotes("Sales.tav", notesFiles);
   user_.answersYes = false;
   EXPECT_EQ(Build(kInitialBuild).outcome, RunStatus::kDeclined);
   EXPECT_THAT(user_.TakeMessages(), ElementsAre(testing::AllOf(HasSubstr("\nJ.sdw"), HasSubstr("2 more"),
@@ -496,6 +498,11 @@ TEST_F(Runs, CommandLineProgramReportsResult) {
   WriteFile("p/book.atp", "/N out/book\n/F BrixaFlatFile\n../a.tmf\n");
   EXPECT_EQ(status("Final Build"), 0);
   EXPECT_EQ(CountHits("p/out/book.tav", "red"), 1u);
+  CreateNotes("p/out/book.tav", {"p/out/my notes.sdw"});
+  const std::string infobase = Get("p/out/book.tav");
+  EXPECT_EQ(status("Final Build"), 1);
+  EXPECT_TRUE(Get("p/out/book.tav") == infobase);
+  std::filesystem::remove("p/out/my notes.sdw");
   WriteFile("p/book.atp", Get("p/book.atp") + "missing.tmf\n");
   EXPECT_EQ(status("Final Build"), 1);
   const std::string program =
