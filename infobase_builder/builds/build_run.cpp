@@ -130,6 +130,11 @@ void BuildRun::Execute(RunWatcher& watcher) {
         {kNotStarted, GetMessageText(msg::kCannotCreateLog, {plan_.log, uikit::GetErrorReason(error)})});
   } else if (mayStart) {
     RunSteps();
+  } else if (status_.result == int32_t{msg::kOutputIsOpen} && !IsForeignLog(plan_.log)) {
+    // Otherwise, the log would still say that the last run was successful. After other conflicts, the log is
+    // left alone, because its path may be that of a file that the project needs.
+    log_->Create(plan_.log);
+    ++status_.failures;
   }
   FinishStatus();
   EndLog();
@@ -164,6 +169,11 @@ std::optional<Failure> BuildRun::MakeDirectory(const std::string& path) {
 }
 
 bool BuildRun::PrepareRun() {
+  if (isChecked_ && plan_.failure) {
+    isChecked_ = false;
+    SetFailure(*plan_.failure);
+    return false;
+  }
   // If the user doesn't want to create the log folder, the log is written next to the infobase.
   std::optional<Failure> failure = MakeDirectory(project_.GetLogDirectory());
   if (failure && failure->result == kUserCancelled) failure.reset();

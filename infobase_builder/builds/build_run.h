@@ -72,7 +72,7 @@ class BuildRun {
   // contains the reason. The check accesses every source file, so it can take a while.
   bool Check();
   // Runs all steps, with the project's directory as the working folder. Can be called again to repeat the
-  // run.
+  // run. If `Check` has just failed, only reports the reason.
   void Execute(RunWatcher& watcher);
   // Stops the run: no further step starts, and the outcome is `kUnsuccessful`.
   void Stop();

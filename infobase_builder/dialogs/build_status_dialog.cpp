@@ -204,6 +204,7 @@ class CStatusDlg : public Dialog, private RunWatcher {
   void BeginBuild() {
     OnProgress();
     if (run_.Check()) return BuildProject();
+    run_.Execute(*this);  // may write the reason to the log
     GetUser().ShowMessage(kError, run_.GetPlan().failure->text);
     done(kCancel);
   }

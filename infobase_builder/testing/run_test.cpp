@@ -300,8 +300,14 @@ TEST_F(Runs, ReportsOpenOutputFilesBeforeTheFirstStep) {
   for (const char* name : {"Sales.tav", "report.tav"}) {
     tagTAV* open = nullptr;
     ASSERT_EQ(Tav_OpenInfobaseA(GetToolSession()->manager, name, nullptr, &open), 0);
-    const RunStatus& status = *name == 'S' ? Build("Conversion Build") : Execute(validate);
-    EXPECT_EQ(status.closingLine, GetMessageText(msg::kOutputIsOpen, {folder_ + '/' + name}));
+    const auto run = [&] { return *name == 'S' ? Build("Conversion Build") : Execute(validate); };
+    const std::string refusal = GetMessageText(msg::kOutputIsOpen, {folder_ + '/' + name});
+    EXPECT_EQ(run().closingLine, refusal);
+    EXPECT_THAT(Get("Sales.log"), testing::AllOf(HasSubstr(refusal), testing::Not(HasSubstr("Failures: 0"))));
+    WriteFile("Sales.log", "a diary");
+    EXPECT_EQ(run().closingLine, refusal);
+    EXPECT_EQ(Get("Sales.log"), "a diary");
+    std::filesystem::remove("Sales.log");
     Tav_CloseInfobase(open);
   }
   EXPECT_FALSE(PathExists("Sales.tmf"));

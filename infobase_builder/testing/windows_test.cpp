@@ -282,6 +282,18 @@ TEST_F(Atelier, ReportsConflictsBeforeTheFirstStep) {
   ExpectMessageBox();
   PressAndReleaseKey(VK_F7);
   EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(HasSubstr("source list of this project contains")));
+
+  const std::string infobase = folder_ + "/open.tav";
+  tagTAV* open = nullptr;
+  ASSERT_EQ(Tav_CreateInfobaseA(GetToolSession()->manager, infobase.c_str(), nullptr, &open), 0);
+  ASSERT_EQ(Tav_CommitA(open, nullptr, nullptr), 0);
+  TypeInto(Form(), 1401, "open.tav");
+  ExpectMessageBox();
+  PressAndReleaseKey(VK_F7);
+  const std::string refusal = GetMessageText(msg::kOutputIsOpen, {infobase});
+  EXPECT_THAT(GetMessageBoxTexts(), Contains(refusal));
+  EXPECT_THAT(Get("open.log"), HasSubstr(refusal));
+  Tav_CloseInfobase(open);
 }
 
 TEST_F(Atelier, RunsToolsFromTheirDialogs) {
