@@ -245,7 +245,9 @@ std::optional<std::string> SourceLinkRedirector::RedirectToFile(std::string_view
     return bookmark.empty() ? target : target + '#' + bookmark;
   };
   if (file->path.starts_with('/')) {
-    const size_t end = std::min(file->path.find('#'), file->path.size());
+    std::error_code error;
+    const bool isWholePath = fs::exists(file->path, error);  // even if the name contains a "#"
+    const size_t end = isWholePath ? file->path.size() : std::min(file->path.find('#'), file->path.size());
     const std::string path = file->path.substr(0, end);
     const auto relative =
         MakeRelative(fs::path(file->isUrl ? platform::DecodePercents(path) : path).lexically_normal());
@@ -258,9 +260,8 @@ std::optional<std::string> SourceLinkRedirector::RedirectToFile(std::string_view
   std::optional<std::string> redirected;
   ForEachPath(*file, [&](const std::string& path, const std::string& bookmark) {
     const std::string found = fs::path(platform::FindForeignPath(folder, path)).lexically_normal();
-    if (found.empty()) return false;
     const bool isNextToOutput = !platform::FindForeignPath(outputFolder_, path).empty();
-    if (isNextToOutput && !source.isDocument) return true;
+    if (found.empty() || (isNextToOutput && !source.isDocument)) return isNextToOutput;
     if (const auto relative = MakeRelative(found))
       redirected = append(*relative, bookmark);
     else if (!isNextToOutput)

@@ -73,8 +73,8 @@ TEST_F(SourceLinkRedirectorTest, LinksToSourcesBecomeJumps) {
 TEST_F(SourceLinkRedirectorTest, LinksToFilesStillWorkInFolderOfInfobase) {
   std::filesystem::create_directories("book/forms");
   std::filesystem::create_directories("text");
-  for (const char* file :
-       {"book/forms/a b.pdf", "book/www.pdf", "text/own.pdf", "text/both.pdf", "book/both.pdf"})
+  for (const char* file : {"book/forms/a b.pdf", "book/www.pdf", "text/own.pdf", "text/both.pdf",
+                           "book/both.pdf", "text/C", "book/C# manual.pdf"})
     std::ofstream(file) << "x";
   const std::string url = "file://" + folder_ + "/";
   const auto redirect = [&](const char* source, bool isDocument, const std::string& address,
@@ -87,7 +87,9 @@ TEST_F(SourceLinkRedirectorTest, LinksToFilesStillWorkInFolderOfInfobase) {
   EXPECT_EQ(redirect("text/a.doc", true, "..\\book\\www.pdf"), "./www.pdf");
   EXPECT_EQ(redirect("text/a.doc", true, "own.pdf"), url + "text/own.pdf");
   EXPECT_EQ(redirect("book/a.doc", true, "forms/a b.pdf"), "");
-  for (const char* address : {"both.pdf", "gone.pdf", "https://example.org/own.pdf", "www.example.org"})
+  EXPECT_EQ(redirect("text/a.doc", true, folder_ + "/book/C# manual.pdf"), "C%23%20manual.pdf");
+  for (const char* address : {"both.pdf", "gone.pdf", "C# manual.pdf", "C%23%20manual.pdf",
+                              "https://example.org/own.pdf", "www.example.org"})
     EXPECT_EQ(redirect("text/a.doc", true, address), "") << address;
   for (const bool isDocument : {false, true}) {
     EXPECT_EQ(redirect("text/a", isDocument, url + "book/forms/a%20b.pdf"), "forms/a%20b.pdf");
