@@ -197,6 +197,8 @@ std::optional<std::string> SourceLinkRedirector::FindDestination(Target& target,
   if (found != target.destinations.end()) return found->second;
   if (isRead || (number == current_ && key.empty())) return std::nullopt;
   if (key.empty() && !target.source.isWebPage) return target.start;
+  // If the source doesn't have this bookmark, Brevio goes to the start, so the start needs its second name.
+  if (target.source.isWebPage) target.secondNames.try_emplace("", target.start);
   const std::string secondName = key.empty() ? target.start : target.start + '#' + name;
   return target.secondNames.try_emplace(key, secondName.substr(0, kMaxName)).first->second;
 }

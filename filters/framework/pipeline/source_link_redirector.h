@@ -9,7 +9,8 @@
 // Each source begins with a destination that has the name of its file, such as "#rent.doc". A link to a
 // bookmark in an earlier source leads to the destination that was written for this bookmark. For later
 // sources, the name of this destination isn't known yet, because it may be changed to make it unique. The
-// link then leads to "#rent.doc#Term", and the bookmark gets this second name when it is read.
+// link then leads to "#rent.doc#Term", and the bookmark gets this second name when it is read. If the source
+// turns out not to have this bookmark, the link opens the start of the source.
 #pragma once
 
 #include <cstdint>

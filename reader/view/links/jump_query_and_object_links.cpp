@@ -84,13 +84,28 @@ class CJumpLink : public CInterLink {
     const CViewState before = CViewState::Save(destination_);
     if (!TavView_ViewRecords(destination_, kViewAllRecords)) return false;
     TavView_ActivateCtl(destination_, document);
-    const int32_t result = Document_FirstDestination(document, &data_.id);
+    const int32_t result = GoToDestination(document);
     if (result == ZRCTRL_OK) return true;
     const std::string error =
         result == ZRCTRL_FAILED ? uikit::FormatResourceString(msg::kDestinationIsGone) : ZrCtrl_GetErrorA();
     before.Restore(destination_);
     uikit::Brevio_SetError(error);
     return false;
+  }
+
+  // If several documents were combined into an infobase, "#rent.doc" is the start of a document, and
+  // "#rent.doc#Term" can be a bookmark in it. If there is no such bookmark, this function goes to the start,
+  // as browsers do.
+  int32_t GoToDestination(ZWND document) const {
+    const std::string& name = data_.name;
+    int32_t result = Document_FirstDestination(document, &data_.id);
+    for (size_t end = name.rfind('#'); result == ZRCTRL_FAILED && name.starts_with('#') && end > 0;
+         end = name.rfind('#', end - 1)) {
+      tagTAVID start;
+      if (Tav_GetDestinationIDA(Infobase(), name.substr(0, end).c_str(), &start) == TAV_OK)
+        result = Document_FirstDestination(document, &start);
+    }
+    return result;
   }
 
   Description DescribeWithin() const override { return {msg::kJump, data_.name}; }

@@ -177,6 +177,22 @@ TEST_F(LinkTypes, ShowAMessageIfTheirDataIsTruncated) {
   }
 }
 
+TEST_F(LinkTypes, JumpToMissingBookmarkOpensItsDocument) {
+  std::vector<tagTAVID> ids;
+  {
+    Book one("one.tav");
+    for (const char* name : {"#C#.doc", "#C#.doc#a#b", "#gone.doc#a"}) one.AddDestination(name);
+    one.SetRecords({"word0", "word1", "{dest #C#.doc}word2"});
+    for (const char* name : {"#C#.doc#a#b", "#gone.doc#a"}) ids.push_back(one.names[name]);
+  }
+  Start("one.tav");
+  EXPECT_TRUE(FollowLink(Link({.type = LinkType::kJump, .id = ids[0]})));
+  EXPECT_EQ(DescribePosition(), "one 2");
+  ExpectMessageBox();
+  EXPECT_FALSE(FollowLink(Link({.type = LinkType::kJump, .id = ids[1]})));
+  EXPECT_THAT(GetMessageBoxTexts().back(), HasMessage(msg::kDestinationIsGone, "bqrenu4"));
+}
+
 TEST_F(LinkTypes, ReportMissingTargets) {
   { Book one("one.tav"), two("two.tav"); }
   std::ofstream("empty.tav").flush();
