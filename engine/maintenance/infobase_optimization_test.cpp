@@ -228,11 +228,13 @@ TEST_F(OptimizeTest, LeavesOutPicturesFromDocumentsToWhichNothingRefers) {
         out.Finish();
         return target.text;
       };
-  // Returns the stored link of a clickable area.
-  const auto area = [](const std::vector<uint8_t>& data, const std::string& name) {
-    return std::string{2, 0} + std::string(12, 0) + std::string("\6\0", 2) +
+  // Returns the stored link of a clickable area. Some programs omit the last byte of the link data, or store
+  // zero bytes after names.
+  const auto area = [](std::vector<uint8_t> data, const std::string& name) {
+    if (!data.empty()) data.pop_back();
+    return std::string{2, 0} + std::string(12, 0) + std::string("\7\0", 2) +
            std::string{static_cast<char>(data.size()), 0, 0, 0, static_cast<char>(name.size()), 0} +
-           "Object" + std::string(data.begin(), data.end()) + name;
+           std::string("Object", 7) + std::string(data.begin(), data.end()) + name;
   };
   Append(write("text", "link", "popup"));
   Destroy(tav, Append(write("deleted", nullptr, nullptr)));
@@ -241,7 +243,7 @@ TEST_F(OptimizeTest, LeavesOutPicturesFromDocumentsToWhichNothingRefers) {
   setProperty(nullptr, "WPD", std::string(reinterpret_cast<const char*>(wallpaper), 20));
   for (const char* clickable : {"text", "area"}) setProperty(&ids[clickable], "HND", "HyperGraphic");
   setProperty(&ids["text"], "Hg2LinkData", area(link("area"), ""));
-  setProperty(&ids["area"], "Hg2LinkData", area({}, getStoredName("in area")));
+  setProperty(&ids["area"], "Hg2LinkData", area({}, getStoredName("in area") + '\0'));
   Commit(tav);
 
   ASSERT_EQ(Optimize("Copy.tav"), 0) << error;

@@ -5,8 +5,8 @@
 #include <string>
 #include <vector>
 
+#include "common/clickable_area_links.h"
 #include "common/exception.h"
-#include "common/link_data.h"
 #include "common/record_text_parser.h"
 #include "engine/model/record_text_loading.h"
 #include "engine/model/style_and_property_storage.h"
@@ -24,12 +24,8 @@ using storage::CBResource;
 constexpr const char* kPictureClasses[] = {"Brixa Objects", "Ole"};
 constexpr const char* kTextClasses[] = {"Named Popup", "Page Layout"};
 
-// Properties of a picture: the class of its handler, and the links of a clickable picture.
-constexpr char kHandler[] = "HND", kAreaLinks[] = "Hg2LinkData";
-
-// Clickable pictures in an older format have no property for their links. Their data begins with this
-// signature, the sizes of the image and the links, and the image.
-constexpr std::string_view kClickable = "HyperGraphic", kOlderSignature = "ZIDOVIZI";
+constexpr char kHandler[] = "HND";  // the property that contains the class of a picture's handler
+constexpr std::string_view kClickable = "HyperGraphic";
 
 std::string_view AsText(Bytes bytes) {
   return {reinterpret_cast<const char*>(bytes.data()), bytes.size()};
@@ -157,33 +153,26 @@ class UnusedPictureFinder {
 
   void SearchPicture(const Picture& picture) {
     if (!ReadProperty(picture, kHandler).starts_with(kClickable)) return;
-    const std::string links = ReadProperty(picture, kAreaLinks);
+    const std::string links = ReadProperty(picture, common::kAreaLinksProperty);
     SearchLinks(AsBytes(links.data(), links.size()), false);
     const std::vector<uint8_t> data = ReadResource(infobase_, picture.object);
-    if (!AsText(data).starts_with(kOlderSignature)) return;
+    if (!AsText(data).starts_with(common::kOlderClickableSignature)) return;
+    // The signature is followed by the sizes of the image and the links, the image, and the links.
     ByteReader in(data);
-    in.Skip(kOlderSignature.size());
+    in.Skip(common::kOlderClickableSignature.size());
     const uint32_t imageSize = in.ReadU32(), linksSize = in.ReadU32();
     in.Skip(imageSize);
     SearchLinks(in.ReadBytes(std::min<size_t>(linksSize, in.Remaining())), true);
   }
 
-  // Searches the links of a clickable picture. Each consists of the shape of its area and four texts: the
-  // type, data and popup text of the link, and the name of its target. The older format has no unit and no
-  // name.
-  void SearchLinks(Bytes links, bool isOlder) {
-    constexpr uint8_t kEnd = 0, kFirstBox = 2, kLastBox = 4;
-    for (ByteReader in(links); !in.AtEnd();) {
-      const uint8_t shape = in.ReadU8();
-      in.Skip(isOlder ? 4 : 5);
-      if (shape == kEnd) return;
-      in.Skip(4 * (isOlder || (shape >= kFirstBox && shape <= kLastBox) ? 2 : in.ReadU16()));
-      const uint16_t typeLength = in.ReadU16(), dataLength = in.ReadU16(), textLength = in.ReadU16(),
-                     nameLength = isOlder ? 0 : in.ReadU16();
-      const common::LinkType type = common::FindLinkType(AsText(in.ReadBytes(typeLength)));
-      if (const auto link = common::ReadLinkData(type, in.ReadBytes(dataLength))) MarkUsed(link->id);
-      SearchText(in.ReadBytes(textLength));
-      const auto named = idsByName_.find(GetNameKey(AsText(in.ReadBytes(nameLength))));
+  // Searches the links of a clickable picture, which can also contain popup texts.
+  void SearchLinks(Bytes links, bool isOlderFormat) {
+    ByteReader in(links);
+    while (const auto area = common::ReadAreaLink(in, isOlderFormat)) {
+      const common::LinkType type = common::FindLinkType(area->typeName);
+      if (const auto target = common::ReadAreaLinkTarget(type, area->data)) MarkUsed(target->id);
+      SearchText(AsBytes(area->popupText.data(), area->popupText.size()));
+      const auto named = idsByName_.find(GetNameKey(area->resourceName));
       if (type == common::LinkType::kObject && named != idsByName_.end()) MarkUsed(named->second);
     }
   }

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "common/clickable_area_links.h"
+
 namespace handlers::hgx {
 namespace {
 
@@ -45,10 +47,7 @@ const LinkKind* FindLinkKind(LinkType type) {
 
 std::optional<LinkData> Link::Target() const {
   const LinkType type = Type();
-  std::vector<uint8_t> bytes(data.begin(), data.end());
-  if (type == LinkType::kObject && !bytes.empty())
-    bytes.push_back(0);  // in case the last byte, which contains `fitsWindow`, is missing
-  std::optional<LinkData> target = common::ReadLinkData(type, bytes);
+  std::optional<LinkData> target = common::ReadAreaLinkTarget(type, data);
   if (target && GetItemClass(type)) target->name = resourceName;
   return target;
 }

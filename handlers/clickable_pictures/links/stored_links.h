@@ -7,17 +7,19 @@
 //   8   "ZIDOVIZI"
 //   4   size of the image file
 //   4   size of the links
-//       image file, links
+//       image file, links (see common/clickable_area_links.cpp)
 #pragma once
 
+#include "common/clickable_area_links.h"
 #include "handlers/clickable_pictures/links/link.h"
 
 namespace handlers::hgx {
 
 constexpr char kHypergraphicHandler[] = "HyperGraphic";
-constexpr char kVersionProperty[] = "VER", kLinksProperty[] = "Hg2LinkData";
+constexpr char kVersionProperty[] = "VER";
+constexpr const char* kLinksProperty = common::kAreaLinksProperty;
 constexpr uint32_t kCurrentVersion = 2;  // all other values mean the older format
-constexpr std::string_view kOlderSignature = "ZIDOVIZI";
+constexpr std::string_view kOlderSignature = common::kOlderClickableSignature;
 std::string CurrentVersionProperty();
 
 // The links that could be read. Links to end notes and links with unknown shapes are left out. If
