@@ -6,7 +6,7 @@
 //      -          1        unit; the older format always uses pixels
 //      4          4        size of coordinates, type name, data and popup text, plus 6; not used
 //      8          8        i16 left, top, right, bottom; in the current format only for shapes 2 to 4
-//      -       2 + 4 n     for other shapes in the current format: number of points, then i16 x, y of each point
+//      -       2 + 4 n     for other shapes: number of points, then i16 x, y of each point
 //      6          6        lengths of type name, data and popup text; i16 in the older format, otherwise u16
 //      -          2        length of the resource name
 //                          type name, data, popup text, resource name; without terminating zeros
