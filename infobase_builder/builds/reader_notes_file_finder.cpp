@@ -8,6 +8,7 @@
 #include "filters/kit/infobase_opening.h"
 #include "filters/kit/session.h"
 #include "infobase_builder/base/infobase_and_filter_session.h"
+#include "infobase_builder/builds/build_run.h"
 #include "platform/path.h"
 
 namespace infobase_builder {
@@ -30,7 +31,8 @@ std::vector<std::string> FindShadowFiles(const std::string& infobase, const std:
   std::vector<std::string> names;
   // Keep the infobase open, so that its shadow files can be opened without its pass phrase.
   const Infobase master = Open(infobase, passPhrase, kWithMaster);
-  if (!master) return names;
+  const bool isLocked = !master && NeedsPassPhrase(infobase);
+  if (!master && !isLocked) return names;
   // Reports whether a shadow file belongs to this infobase. Opens only the shadow file itself, because it may
   // name any other infobase as its master.
   const auto namesInfobase = [&](const std::string& shadow) {
@@ -42,8 +44,8 @@ std::vector<std::string> FindShadowFiles(const std::string& infobase, const std:
   std::error_code ignored;
   for (const auto& file : std::filesystem::directory_iterator(platform::GetDir(infobase), ignored)) {
     const std::string path = file.path();
-    if (platform::EqualNoCase(file.path().extension().string(), ".sdw") && namesInfobase(path) &&
-        Open(path, passPhrase, kWithMaster))
+    if (!platform::EqualNoCase(file.path().extension().string(), ".sdw")) continue;
+    if (isLocked ? NeedsPassPhrase(path) : namesInfobase(path) && Open(path, passPhrase, kWithMaster))
       names.push_back(platform::GetFileName(path));
   }
   std::ranges::sort(names);

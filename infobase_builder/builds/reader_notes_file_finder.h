@@ -8,7 +8,8 @@
 namespace infobase_builder {
 
 // Returns the names of the shadow files that are in the same folder as the infobase and can be opened with
-// it. Returns none if the pass phrase of the infobase is wrong.
+// it. If the pass phrase of the infobase is wrong, returns all shadow files in this folder that need a pass
+// phrase, because it isn't known to which infobase they belong.
 std::vector<std::string> FindShadowFiles(const std::string& infobase, const std::string& passPhrase);
 
 }  // namespace infobase_builder

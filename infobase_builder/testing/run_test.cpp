@@ -48,10 +48,13 @@ class Runs : public ProductionTest, protected RunWatcher {
   }
 
   // Creates shadow files for the infobase, as if readers had written notes.
-  static void CreateNotes(const char* path, const std::vector<std::string>& notesFiles) {
+  static void CreateNotes(const char* path, const std::vector<std::string>& notesFiles,
+                          const char* passPhrase = "") {
     tagTAVSESSION* const manager = GetToolSession()->manager;
+    tagTAVOPENOPTIONSA options{.size = sizeof options};
+    std::strcpy(options.passPhrase, passPhrase);
     tagTAV* infobase = nullptr;
-    ASSERT_EQ(Tav_OpenInfobaseA(manager, path, nullptr, &infobase), 0);
+    ASSERT_EQ(Tav_OpenInfobaseA(manager, path, &options, &infobase), 0);
     const tagTAVCREATEOPTIONSA shadow{.size = sizeof shadow, .flags = TAVCREATE_SHADOW, .master = infobase};
     for (const std::string& file : notesFiles) {
       tagTAV* notes = nullptr;
@@ -268,6 +271,19 @@ TEST_F(Runs, AsksBeforeNotesLoseTheirInfobase) {
   EXPECT_EQ(user_.TakeMessages().size(), 1u) << "the notes also fit the new edition";
   EXPECT_EQ(Build(kInitialBuild).outcome, RunStatus::kSuccessful);
   EXPECT_THAT(user_.TakeMessages(), IsEmpty()) << "the notes have already lost their infobase";
+}
+
+TEST_F(Runs, AsksBeforeProtectedNotesLoseTheirInfobase) {
+  GetProgramKey().GetSubkey("Settings").Write("FileOverwrite", "0");
+  document_.SetPassword("secret");
+  ASSERT_EQ(Execute(Step("Create", kCreate, "{Options:Security=1}")).result, 0);
+  CreateNotes("Sales.tav", {"my notes.sdw"}, "secret");
+  user_.answersYes = false;
+  for (const char* password : {"secret", "", "wrong"}) {
+    document_.SetPassword(password);
+    EXPECT_EQ(Build(kInitialBuild).outcome, RunStatus::kDeclined) << password;
+    EXPECT_THAT(user_.TakeMessages(), ElementsAre(HasSubstr("\nmy notes.sdw\n")));
+  }
 }
 
 TEST_F(Runs, WarnsIfInfobaseLosesItsPassword) {
