@@ -11,6 +11,18 @@ char32_t ReadDamagedUtf8Character(std::string_view& text) {
   return ToUnicode(static_cast<uint8_t>(before[0]));
 }
 
+size_t FindLastLetter(std::string_view block) {
+  constexpr size_t kMaxLength = 64;  // of a letter with all its accents; nearly all have fewer than 8 bytes
+  size_t last = block.size();
+  for (size_t at = last; at > 0 && block.size() - at < kMaxLength;) {
+    const auto byte = static_cast<uint8_t>(block[--at]);
+    const bool isInCharacter = (byte & 0xC0) == 0x80, isAccent = byte == 0xCC || byte == 0xCD;
+    if (!isInCharacter) last = at;
+    if (!isInCharacter && !isAccent) break;
+  }
+  return last;
+}
+
 void Utf8Detector::Add(std::string_view text) {
   for (const char c : text) {
     const auto byte = static_cast<uint8_t>(c);

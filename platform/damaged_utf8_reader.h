@@ -10,6 +10,11 @@ namespace platform {
 // of a valid UTF-8 character is decoded as Windows-1252.
 char32_t ReadDamagedUtf8Character(std::string_view& text);
 
+// If a text is read in blocks, a block must end before this position, because the last character may be
+// incomplete, and the next block may begin with an accent that belongs to the last letter. Also works for
+// text in other encodings.
+size_t FindLastLetter(std::string_view block);
+
 // Detects whether text is encoded in UTF-8, even if some of it is damaged.
 class Utf8Detector {
  public:

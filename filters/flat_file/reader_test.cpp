@@ -267,6 +267,7 @@ TEST_F(ReaderTest, LimitsNumberOfIncludedFiles) {
 TEST_F(ReaderTest, DetectsUtf8WithoutByteOrderMark) {
   const std::string filling((64 << 10) - 5, 'x');
   EXPECT_EQ(Read<From_TMF31>("<RD>é" + filling + "€"), "RECORD_NEW '\\xE9" + filling + "\\x80'");
+  EXPECT_EQ(Read<From_TMF31>("<RD>" + filling + "e\u0301"), "RECORD_NEW '" + filling + "\\xE9'");
   EXPECT_EQ(Read<From_TMF31>("<RD>é\xE9"), "RECORD_NEW '\\xC3\\xA9\\xE9'");
   EXPECT_EQ(Read<From_TMF31>("<RD>éé\x96ü\xC3"), "RECORD_NEW '\\xE9\\xE9\\x96\\xFC\\xC3'");
   TakeLog();

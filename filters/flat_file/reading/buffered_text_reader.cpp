@@ -72,16 +72,19 @@ void BufferedTextReader::ReadBlock() {
     hasZeroByte_ = true;
   }
   hasEnded_ = block.empty() || hasZeroByte_;
+  block.insert(0, std::exchange(lastLetter_, {}));
+  if (!hasEnded_) {
+    const size_t end = platform::FindLastLetter(block);
+    lastLetter_ = block.substr(end);
+    block.resize(end);
+  }
   if (isUtf8_) return ConvertBlock(block);
   text_ += block;
 }
 
 void BufferedTextReader::ConvertBlock(std::string_view bytes) {
-  constexpr size_t kMaxCharacterLength = 4;
-  undecoded_ += bytes;
-  std::string_view rest = undecoded_;
-  while (rest.size() >= (hasEnded_ ? 1 : kMaxCharacterLength)) {
-    const char32_t code = platform::ReadDamagedUtf8Character(rest);
+  while (!bytes.empty()) {
+    const char32_t code = platform::ReadDamagedUtf8Character(bytes);
     const size_t before = text_.size();
     // In codes, accents aren't combined with the letter before them, so that `GetOriginalText` can restore
     // both.
@@ -101,7 +104,6 @@ void BufferedTextReader::ConvertBlock(std::string_view bytes) {
     const bool isReplaced = length != 1 || platform::ToUnicode(static_cast<uint8_t>(text_[before])) != code;
     if (isReplaced) foreignLetters_.push_back({start_ + before, length, code, isLost});
   }
-  undecoded_ = std::string(rest);
 }
 
 void BufferedTextReader::DiscardBlocks() {

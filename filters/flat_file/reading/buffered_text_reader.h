@@ -104,7 +104,7 @@ class BufferedTextReader {
   uint64_t size_ = 0, read_ = 0;
   bool isUtf16_ = false, isUtf8_ = false, isEncodingKnown_ = false, hasEnded_ = false, hasZeroByte_ = false;
   int readError_ = 0;
-  std::string undecoded_;
+  std::string lastLetter_;  // end of the last block, not in `text_` yet; see platform::FindLastLetter
   int64_t replacedCount_ = 0;
   std::deque<ForeignLetter> foreignLetters_;
   bool isInCode_ = false;

@@ -41,7 +41,7 @@ TextFileDecoder::TextFileDecoder(const flt::CFilter& reader, uikit::IZRStream& s
   isUtf8_ = !isKnown && IsUtf8();
 }
 
-// Reads the next block. It never ends in the middle of a UTF-8 character.
+// Reads the next block. It never ends in the middle of a UTF-8 character or before an accent.
 bool TextFileDecoder::ReadBlock() {
   constexpr uint32_t kBlock = 64 << 10;
   bytes_ = std::exchange(incompleteBytes_, {});
@@ -55,11 +55,10 @@ bool TextFileDecoder::ReadBlock() {
     reader_.LogText(nullptr, stream_.GetError());
     flt::Fail(TFERR_FILE);
   }
-  for (size_t back = 1; count == kBlock && back <= 3; ++back) {
-    if (static_cast<uint8_t>(bytes_[bytes_.size() - back]) < 0xC0) continue;
-    incompleteBytes_ = bytes_.substr(bytes_.size() - back);
-    bytes_.resize(bytes_.size() - back);
-    break;
+  if (count == kBlock) {
+    const size_t end = platform::FindLastLetter(bytes_);
+    incompleteBytes_ = bytes_.substr(end);
+    bytes_.resize(end);
   }
   return !bytes_.empty();
 }

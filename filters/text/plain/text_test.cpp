@@ -57,6 +57,7 @@ TEST_F(TextTest, ConvertsUtf8UnlessOptionsSpecifyEncoding) {
   EXPECT_EQ(Read<FromASCII>("\x15 1, \xF5 2", "{Options:ASCII=1}"), "RECORD_NEW '\\xA7 1, \\xA7 2'");
   const std::string filling((64 << 10) - 1, 'x');
   EXPECT_EQ(Read<FromASCII>(filling + "€"), "RECORD_NEW '" + filling + "\\x80'");
+  EXPECT_EQ(Read<FromASCII>(filling + "e\u0301"), "RECORD_NEW '" + filling + "\\xE9'");
 }
 
 TEST_F(TextTest, ReadsDosTextWithCodePageOfCountry) {
