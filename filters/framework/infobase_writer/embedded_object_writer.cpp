@@ -44,13 +44,15 @@ int32_t EmbeddedObjectWriter::DefineHandlerObject(const char* name, const FLTOBJ
   if (existing && definition.mode != FLTDEF_REPLACE) {
     if ((definition.flags & FLTOBJECT_LINKS_ONLY) || HasSameContent(*existing, name, definition)) return 0;
     if (!(definition.flags & FLTOBJECT_STORED)) {
-      host_.Log(msg::kNotRedefined, kHandlerObjectsClass, name);
+      LogIgnoredPicture(name, definition);
       return 0;
     }
   }
   const bool keepsImage = existing && (definition.flags & FLTOBJECT_LINKS_ONLY);
   const int32_t result =
       keepsImage ? ReloadLinks(*existing, definition) : DefineWithHandler(name, definition);
+  if (result == 0 && !(definition.flags & FLTOBJECT_STORED))
+    pictureFiles_[platform::ToLower(NullToEmpty(name))] = NullToEmpty(definition.file);
   macintoshPictures_ += result == 0 && IsMacintoshPicture(definition);
   if (result == 0 && isHypergraphic)
     if (const std::optional<tagTAVID> id = LookUpObject(kHandlerObjectsClass, name))
@@ -75,6 +77,15 @@ bool EmbeddedObjectWriter::HasSameContent(const tagTAVID& existingId, const char
                       handler->ReadLinks(infobase_, existingId) == handler->ReadLinks(infobase_, id);
   Tav_DestroyObjectA(infobase_, kHandlerObjectsClass, temporaryName.c_str());
   return isSame;
+}
+
+// Reports that a picture isn't stored, because the infobase contains a different one with the same name.
+void EmbeddedObjectWriter::LogIgnoredPicture(const char* name, const FLTOBJECTDEF& definition) const {
+  const auto first = pictureFiles_.find(platform::ToLower(name));
+  if (first == pictureFiles_.end() || definition.mode == FLTDEF_KEEP)
+    host_.Log(msg::kNotRedefined, kHandlerObjectsClass, name);
+  else
+    host_.Log(msg::kPicturesWithSameName, name, first->second, definition.file);
 }
 
 int32_t EmbeddedObjectWriter::DefineWithHandler(const char* name, const FLTOBJECTDEF& definition) {

@@ -28,7 +28,8 @@ class EmbeddedObjectWriter {
   // object comes from:
   // - Objects from an infobase (FLTOBJECT_STORED) are stored with a number after their name. Different
   //   infobases often contain different objects with the same name, and each text must keep its own.
-  // - In all other cases, a warning is logged, and text that refers to this name gets the existing object.
+  // - In all other cases, text that refers to this name gets the existing object. This is an error if two
+  //   sources define different pictures with the same name. Otherwise, a warning is logged.
   int32_t DefineHandlerObject(const char* name, const FLTOBJECTDEF& definition);
   int32_t DefineOleObject(const char* name, const FLTOBJECTDEF& definition);
   int32_t DefineClassObject(const char* className, const char* name, const FLTOBJECTDEF& definition);
@@ -60,6 +61,7 @@ class EmbeddedObjectWriter {
   std::string FindStoredName(std::string_view linkType, const std::string& name) const;
   std::string FindUnusedName(const char* className) const;
   bool HasSameContent(const tagTAVID& existingId, const char* name, FLTOBJECTDEF definition);
+  void LogIgnoredPicture(const char* name, const FLTOBJECTDEF& definition) const;
   int32_t CreateOrReplaceObject(const char* className, const char* name, uint32_t mode,
                                 const Compare& hasSameContent, const Make& createObject);
   int32_t DefineWithHandler(const char* name, const FLTOBJECTDEF& definition);
@@ -78,6 +80,9 @@ class EmbeddedObjectWriter {
   tagTAV* infobase_;
   bool hasStoredAsOle_ = false;
   std::vector<tagTAVID> hypergraphics_;
+  // The files from which this import has read pictures. The keys are the names of the pictures in lowercase.
+  // Pictures from infobases aren't included, because their files are temporary.
+  std::map<std::string, std::string> pictureFiles_;
   // See `SetRenamedObject`. The keys are the classes and original names of the objects in lowercase.
   std::map<std::pair<std::string, std::string>, tagTAVID> renamed_;
   size_t macintoshPictures_ = 0;

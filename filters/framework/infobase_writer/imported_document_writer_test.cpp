@@ -500,6 +500,20 @@ TEST_F(WriterTest, WarnsOnlyIfRedefinedObjectHasDifferentContent) {
   EXPECT_THAT(names, testing::ElementsAre("p"));
 }
 
+TEST_F(WriterTest, DifferentPicturesWithSameNameAreError) {
+  for (const char* file : {"one", "same"}) WriteTestFile(file, "Picture p");
+  WriteTestFile("other", "Picture q");
+  const auto define = [](const std::string& file) {
+    return "DEFINE_BRIXA_OBJECT('p', {handler='Picture' " + file + "}) ";
+  };
+  ImportCodes(define("file='one'") + define("file='same'") + define("file='other' mode=1") +
+              define("file='other'"));
+  EXPECT_EQ(TakeLogMessages(), "");
+  ImportCodes(define("file='one' mode=1") + define("file='other' mode=3") + define("file='other'"));
+  EXPECT_EQ(TakeLogMessages(), "Brixa Objects 'p' Not ReDefined, new def ignored\n" +
+                                   flt::GetMessageText(msg::kPicturesWithSameName, {"p", "one", "other"}));
+}
+
 TEST_F(WriterTest, ObjectsFromInfobasesAreKeptApart) {
   for (const char* file : {"old", "new"}) WriteTestFile(file, std::string("Picture ") + file);
   std::string placed;
