@@ -98,6 +98,7 @@ int32_t HeadingLevelWriter::DefineLevel(const char* name, const tagFLTCHARPARADE
     // Write the pending definition of the normal level first, if there is one. Otherwise, it would be written
     // later, and overwrite the new definition.
     const int32_t earlier = IsNone(id) ? WriteNormalLevel() : 0;
+    if (IsNone(id)) options_.ownsNormalLevel = false;
     return First(earlier, MergeIntoStyle(id, definition));
   }
   Definition* entry = IsNormalLevel(name) ? &normal_ : FindPendingLevel(name);
@@ -285,7 +286,9 @@ int32_t HeadingLevelWriter::Write(const std::string& name, Definition level) {
 int32_t HeadingLevelWriter::WriteNormalLevel() {
   if (!std::exchange(needsNormalLevel_, false)) return 0;
   Definition level = normal_;
-  if (std::exchange(options_.ownsNormalLevel, false)) level.mode = FLTDEF_REPLACE;
+  if (options_.ownsNormalLevel) level.mode = FLTDEF_REPLACE;
+  // If no source has defined a format yet, a later one still can.
+  if (level.isDefined) options_.ownsNormalLevel = false;
   return Write(GetNormalName(infobase_), level);
 }
 

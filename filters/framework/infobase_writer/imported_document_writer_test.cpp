@@ -249,6 +249,19 @@ TEST_F(WriterTest, OnlyFirstImportChangesNormalLevel) {
   EXPECT_EQ(import("bold=1", ""), "size=200");  // the user has deleted the first document
 }
 
+TEST_F(WriterTest, FirstSourceThatDefinesNormalLevelDecides) {
+  const std::string word = "DEFINE_LEVEL_STYLE(-, {mode=3 char={size=300}}) RECORD_NEW ",
+                    laterWord = "DEFINE_LEVEL_STYLE(-, {mode=3 char={size=400}}) RECORD_NEW ",
+                    page = "DEFINE_LEVEL_STYLE('Normal Level', {char={size=300}}) RECORD_NEW ",
+                    heading = "ADD_LEVEL('X') RECORD_NEW('X') 'a' ";
+  for (const std::string& codes : {heading + word + laterWord, heading + page + laterWord}) {
+    ImportCodes(codes);
+    const std::string all = ExportCodes();
+    EXPECT_EQ(all.substr(all.find("size=", all.find("DEFINE_LEVEL_STYLE('Normal Level'")), 8), "size=300")
+        << codes;
+  }
+}
+
 TEST_F(WriterTest, OnlyImportsIntoEmptyInfobasesReplaceHeaderAndFooter) {
   const auto import = [&](const char* codes, const char* options) {
     ImportCodes(codes, options, [](void*, uint32_t, uintptr_t, uintptr_t) { return 1; });
