@@ -115,6 +115,8 @@ TEST_F(LayoutTest, CalculatesHeightsFromFormats) {
       {"a{char size=240 offset=90}b{char size=240}", 22},
       {"{char size=0}", 14},
       {"{picture 1}", 60},
+      {"{para spacing=0x8002}{picture 1}", 60 + 16 + 8},
+      {"{para spacing=2 height=300}a{picture 1}", 60 + 20},
       {"{picture 1 900 0}", 120},
       {"{picture 1 30000 0}", 31680 / 15},
       {"{picture 2}", 24},

@@ -49,6 +49,15 @@ int64_t GetSpaceBelow(const Typesetter& typesetter, const tagTAVPARA& format) {
   return GetThickness(typesetter, format.spaceAfter, format.bottomBorder);
 }
 
+// Returns the space that the line spacing adds below a line. It depends only on the height of the text, and
+// not on pictures. Otherwise, a picture with double spacing would be followed by a gap of the same height.
+int64_t GetExtraSpacing(const Typesetter& typesetter, const tagTAVPARA& format, const LineExtent& text) {
+  const int64_t textHeight =
+      std::max(text.ascent + text.descent, typesetter.ToNonNegativeDeviceUnits(format.lineHeight));
+  const int64_t spacing = std::max(format.lineSpacing, 0);
+  return spacing / 256 * textHeight / 256 + std::max<int64_t>(spacing % 256 - 1, 0) * textHeight;
+}
+
 // Fills a single line with text.
 class LineBreaker {
  public:
@@ -213,11 +222,10 @@ class LineBreaker {
     if (isLast) line_.below = GetSpaceBelow(typesetter_, format_);
     line_.descent = extent_.descent;
     line_.ascent = std::max(extent_.ascent, maxObjectHeight_ - extent_.descent);
-    const int64_t single =
-        std::max(line_.ascent + line_.descent, typesetter_.ToNonNegativeDeviceUnits(format_.lineHeight));
-    const int64_t spacing = std::max(format_.lineSpacing, 0);
-    line_.height = line_.above + spacing / 256 * single / 256 + std::max<int64_t>(spacing % 256, 1) * single +
-                   line_.below;
+    line_.height =
+        line_.above +
+        std::max(line_.ascent + line_.descent, typesetter_.ToNonNegativeDeviceUnits(format_.lineHeight)) +
+        GetExtraSpacing(typesetter_, format_, extent_) + line_.below;
   }
 
   Typesetter& typesetter_;
@@ -341,9 +349,14 @@ ParagraphLines BreakLines(Typesetter& typesetter, const tagTAVID& level,
   passage.right = std::max(passage.left, width - format.rightIndent * indents);
   if (const int32_t page = typesetter.GetSettings().maxPictureHeight; page > 0) {
     int64_t reserved = space.reservedHeight;
-    // Reserve space for the paragraph's borders and the space around it, but only in table cells. Outside
-    // tables, printing leaves out this space if a line is too tall for the page.
-    if (space.isCell) reserved += GetSpaceAbove(typesetter, format) + GetSpaceBelow(typesetter, format);
+    // Reserve space for the paragraph's borders, the space around it and its line spacing, but only in table
+    // cells. Outside tables, printing leaves out this space if a line is too tall for the page.
+    if (space.isCell) {
+      LineExtent text;
+      text.Include(iterator.Look());
+      reserved += GetSpaceAbove(typesetter, format) + GetSpaceBelow(typesetter, format) +
+                  GetExtraSpacing(typesetter, format, text);
+    }
     passage.maxPictureHeight =
         std::max(page / 2, page - static_cast<int32_t>(std::ceil(typesetter.ToTwips(reserved))));
   }

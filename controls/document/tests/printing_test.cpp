@@ -206,12 +206,14 @@ TEST_F(Printing, ShrinksPicturesThatAreLargerThanThePage) {
   Sample().AddPicture("High", 3000, 12000);
   AddObject("Page Layout", "Footer", "-");
   ShowRecords({"{picture Wide 12000 3000}", "{picture High 3000 12000}",
-               "{table}{cell}{para before=300 after=150}{picture High 3000 12000}{r}{/table}"});
+               "{table}{cell}{para before=300 after=150}{picture High 3000 12000}{r}{/table}",
+               "{table}{cell}{para spacing=3}{picture High 3000 12000}{r}{/table}"});
   DrawingRecorder paper({400, 400});
   EXPECT_EQ(PrintOn(paper.GetSurface()), 0);
   EXPECT_THAT(paper.Lines(), Contains("fill 0,0,400,100 #88ccff"));
   EXPECT_THAT(paper.Lines(), Contains("fill 0,0,96,384 #88ccff"));
   EXPECT_THAT(paper.Lines(), Contains("fill 0,23,87,371 #88ccff"));
+  EXPECT_THAT(paper.Lines(), Contains("fill 0,3,87,349 #88ccff"));
 }
 
 TEST_F(Printing, ShrinksWideTablesWithTheirText) {
