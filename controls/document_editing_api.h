@@ -70,6 +70,9 @@ ZRCTRL_EXPORT int32_t Document_InsertPicture(ZWND window, const tagTAVID* object
                                              const tagTAVXPICTURE* picture);
 ZRCTRL_EXPORT int32_t Document_InsertObject(ZWND window, const tagOLEREQUEST* request,
                                             const tagTAVXPICTURE* picture);
+// Limits the height of objects that are inserted in their natural size, in twips. 0, the default, means no
+// limit. Users can make these objects larger later.
+ZRCTRL_EXPORT void Document_SetMaxNewPictureHeight(ZWND window, int32_t twips);
 // `fieldKind`: 1 page number, 2 date, 3 time, 4 title, 5 location, 6 author, 7 revision date, 8 query.
 ZRCTRL_EXPORT int32_t Document_InsertGenerate(ZWND window, uint32_t fieldKind);
 // Deletes characters after or before the caret. If text is selected, deleting it counts as the first

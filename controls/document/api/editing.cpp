@@ -132,6 +132,10 @@ int32_t Document_InsertObject(ZWND window, const tagOLEREQUEST* request, const t
   });
 }
 
+void Document_SetMaxNewPictureHeight(ZWND window, int32_t twips) {
+  CallDocument(window, [&](DocumentWindow& document) { document.GetOptions().maxNewPictureHeight = twips; });
+}
+
 int32_t Document_InsertGenerate(ZWND window, uint32_t kind) {
   return EditDocument(window, Right::kWrite,
                       [&](Editor& editor) { InsertGeneratedField(editor, static_cast<uint8_t>(kind)); });

@@ -455,7 +455,7 @@ TEST_F(EditingTest, InsertsFileAsObject) {
   Save();
 }
 
-TEST_F(EditingTest, LimitsWidthOfInsertedPicture) {
+TEST_F(EditingTest, LimitsSizeOfInsertedPicture) {
   Sample().AddPicture("Wide", 14400, 7200);
   for (const auto& [text, width] : {std::pair("a", 8640),
                                     {"{table cols=2880,2880}a{c}b{/table}", 2640},
@@ -467,6 +467,18 @@ TEST_F(EditingTest, LimitsWidthOfInsertedPicture) {
     tagTAVXPICTURE picture{sizeof picture};
     EXPECT_EQ(Document_GetPicture(window_, &picture, nullptr, nullptr, nullptr), 1);
     EXPECT_EQ(picture.width, width) << text;
+  }
+
+  Sample().AddPicture("Small", 1440, 1080), Sample().AddPicture("Flat", 17280, 1440);
+  Document_SetMaxNewPictureHeight(window_, 1080);
+  for (const auto& [name, width, height] :
+       {std::tuple("Wide", 0, 1080), {"Small", 0, 0}, {"Flat", 8640, 0}}) {
+    ShowRecords({""});
+    ASSERT_DONE(Document_InsertPicture(window_, &Sample().names.at(name), nullptr));
+    Select(0, 1);
+    tagTAVXPICTURE picture{sizeof picture};
+    EXPECT_EQ(Document_GetPicture(window_, &picture, nullptr, nullptr, nullptr), 1);
+    EXPECT_EQ(std::pair(picture.width, picture.height), std::pair(width, height)) << name;
   }
 }
 

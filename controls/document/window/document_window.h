@@ -29,6 +29,7 @@ struct Options {
   bool showsCodes = false;
   bool isReadOnly = false;
   bool paintsObjectsInIdle = false;
+  int32_t maxNewPictureHeight = 0;  // twips; 0 for no limit
   tagDOCUMENTPRINTOPTIONS print{.pageBreaks = 1, .columns = 1};
   tagPAGEMARGINS pageMargins = DEFAULT_PAGE_MARGINS;
 };

@@ -88,7 +88,13 @@ tagTAVXPICTURE DocumentWindow::GetPictureFormat(const tagTAVID& object, const ta
   const LineBox line = view_.Records().GetLayout(place.record).FindLine(place.offset);
   const int32_t maxWidth =
       line.cell ? std::min(line.passage->MaxPictureSize().width, kUsualLineWidth) : kUsualLineWidth;
-  if (GetNaturalSize(std::make_shared<const Object>(Object{object, format})).width > maxWidth)
+  const ZSIZE natural = GetNaturalSize(std::make_shared<const Object>(Object{object, format}));
+  const common::PictureSize full{natural.width, natural.height},
+      fitting = common::FitPicture(full, {maxWidth, options_.maxNewPictureHeight});
+  // Set only one side. The other one is calculated from the proportions of the object.
+  if (fitting.height < common::FitPicture(full, {maxWidth, 0}).height)
+    format.height = fitting.height;
+  else if (natural.width > maxWidth)
     format.width = maxWidth;
   return format;
 }

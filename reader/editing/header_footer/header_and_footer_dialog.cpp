@@ -68,6 +68,8 @@ class PagePartDialog : public CZRDialog {
 
  private:
   static constexpr int kText = 229, kLabel = 132, kFormat = 159, kStyle = 160, kPicture = 161, kCode = 162;
+  // In twips. At their natural size, most logos would fill half of the page.
+  static constexpr int32_t kMaxLogoHeight = 1440 * 3 / 4;
 
   static int32_t HeaderFooter_DocumentEventProc(void* self, uint32_t event, uintptr_t code, uintptr_t) {
     constexpr uintptr_t kEndOfText = 4;
@@ -94,6 +96,7 @@ class PagePartDialog : public CZRDialog {
     Document_SetShowCodes(text, Document_GetShowCodes(parameters_.source));
     Document_SetShowHidden(text, Document_GetShowHidden(parameters_.source));
     Document_SetMargin(text, Document_GetMargin(text) / 4);
+    Document_SetMaxNewPictureHeight(text, kMaxLogoHeight);
     Load();
     Document_SetEventHandler(text, HeaderFooter_DocumentEventProc, this);
     keys_ = Loop_FilterKeys(std::bind_front(&PagePartDialog::OnKey, this));
@@ -141,8 +144,11 @@ class PagePartDialog : public CZRDialog {
                   kCharStyleKind | kParaStyleKind);
     } else if (id == kPicture) {
       tagTAVID object{};
-      if (dialogs::ObjectManagerDialog(Window(), parameters_.infobase, &object) && !IsNone(object))
+      if (dialogs::ObjectManagerDialog(Window(), parameters_.infobase, &object) && !IsNone(object)) {
         Check(Document_InsertPicture(text, &object, nullptr));
+        // Inserting a wide picture scrolls to its right end, where the caret is. Show its left end instead.
+        Document_HScroll(text, SB_THUMBPOSITION, 0);
+      }
     } else if (const uint32_t kind = CodesDialog(Window())) {
       Check(Document_InsertGenerate(text, kind));
     }
