@@ -58,4 +58,10 @@ int32_t GetHeadingLevel(std::string_view styleName) {
   return isHeading ? styleName.back() - '0' : 0;
 }
 
+bool IsListLabelStyle(std::string_view styleName) {
+  constexpr std::string_view kListLabel = "ListLabel ";
+  return styleName.size() > kListLabel.size() && styleName.starts_with(kListLabel) &&
+         styleName.find_first_not_of("0123456789", kListLabel.size()) == styleName.npos;
+}
+
 }  // namespace flt

@@ -22,4 +22,9 @@ std::string MakeNameFromContent(std::string_view prefix, std::string_view conten
 // paragraph is a heading.
 int32_t GetHeadingLevel(std::string_view styleName);
 
+// Reports whether this is one of the character styles "ListLabel 1", "ListLabel 2" and so on. LibreOffice
+// adds nine of them for each list in a .docx file. They are only for numbers and bullets, and users don't
+// need them.
+bool IsListLabelStyle(std::string_view styleName);
+
 }  // namespace flt

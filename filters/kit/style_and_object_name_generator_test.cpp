@@ -30,5 +30,11 @@ TEST(NamesTest, RecognizesHeadingStyles) {
     EXPECT_EQ(GetHeadingLevel(name), 0) << name;
 }
 
+TEST(NamesTest, RecognizesListLabelStyles) {
+  for (const char* name : {"ListLabel 1", "ListLabel 45"}) EXPECT_TRUE(IsListLabelStyle(name)) << name;
+  for (const char* name : {"", "ListLabel", "ListLabel ", "ListLabel x", "My ListLabel 1"})
+    EXPECT_FALSE(IsListLabelStyle(name)) << name;
+}
+
 }  // namespace
 }  // namespace flt

@@ -253,6 +253,8 @@ TEST_F(ReaderTest, StylesAndLevels) {
   EXPECT_EQ(
       Codes(R"({\stylesheet{\s1\u1046?;}{\s2\u1047?;}{\s3\'df;}{\s4 \'df;}}\s1 a\par\s2 b\par\s4 c)"),
       "PARA_STYLE('? 342f') 'a' RECORD_NEW PARA_STYLE('? 3790') 'b' RECORD_NEW PARA_STYLE('2 \\xDF') 'c'");
+  EXPECT_EQ(Codes(R"({\stylesheet{\*\cs1\b ListLabel 1;}{\s2 List;}}\s2 a{\cs1 b})"),
+            "PARA_STYLE('List') 'a' CHARFORMAT({bold=1}) 'b'");
   EXPECT_EQ(Codes(R"({\stylesheet{\s1\li720 List;}}\s1\fi-360\li720 a\par\ql\fi0\sb0 b)"),
             "PARA_STYLE('List') PARAFORMAT({leftIndent=720 firstIndent=-360}) 'a' RECORD_NEW "
             "PARA_STYLE('List') 'b'");

@@ -156,6 +156,14 @@ TEST_F(FormatsTest, CharacterStylesContainOnlyTheirOwnFormats) {
       "RECORD_NEW CHAR_STYLE('Strong') 'b' END_CHAR_STYLE('Strong') 'c'");
 }
 
+TEST_F(FormatsTest, LeavesOutListLabelStyles) {
+  ShowCodes({TF_DEFINE_CHAR_STYLE, TF_CHARFORMAT});
+  EXPECT_EQ(Codes({.text = {{u"a"}, {u"b\r", MakeModifier(0x4A30, kStrong)}},
+                   .styles = {{0, {"Normal", 0, 1, 0xFFF}},
+                              {kStrong, {"ListLabel 12", 0xFFE, 2, 10, "", MakeModifier(0x4A43, 16)}}}}),
+            "CHARFORMAT({}) 'a' CHARFORMAT({size=160}) 'b'");
+}
+
 TEST_F(FormatsTest, IgnoresCharacterStyleAsBaseOfParagraphStyle) {
   ShowCodes({TF_DEFINE_PARA_STYLE});
   EXPECT_EQ(

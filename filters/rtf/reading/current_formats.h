@@ -20,7 +20,9 @@ struct Style {
   // This heading style is defined as a level and not as a paragraph style, so that users have to change only
   // the level to change the look of the headings.
   bool isLevel = false;
-  bool isRejected = false;  // The receiver (the next filter) has rejected the style.
+  // The style isn't defined, or the receiver (the next filter) has rejected it. Text gets its formats
+  // directly.
+  bool isRejected = false;
 };
 
 struct Shading {

@@ -85,7 +85,10 @@ Style* Parser::AddStyle(const StyleEntry& entry) {
   Style& style = styles_[{entry.number, entry.kind}];
   style = {name, entry.characters.GetFormat(), entry.paragraph.GetFormat(formatter_.GetDefaultTabWidth())};
   style.characters.dropForeignCharacterSet();
-  if (entry.kind == StyleKind::kCharacter) return &style;
+  if (entry.kind == StyleKind::kCharacter) {
+    style.isRejected = flt::IsListLabelStyle(given);
+    return &style;
+  }
   if (const int32_t heading = flt::GetHeadingLevel(given)) style.outlineNumber = heading - 1;
   if (entry.paragraph.outlineNumber >= 0) style.outlineNumber = entry.paragraph.outlineNumber;
   if (!IsNormalStyle(name)) {
@@ -100,6 +103,7 @@ Style* Parser::AddStyle(const StyleEntry& entry) {
 }
 
 void Parser::SendStyle(const Style& style, StyleKind kind) const {
+  if (style.isRejected) return;
   if (kind == StyleKind::kCharacter) {
     const tagFLTCHARDEF definition{.charFormat = &style.characters};
     out_.Send(TF_DEFINE_CHAR_STYLE, style.name.c_str(), &definition);

@@ -1,6 +1,7 @@
 #include "filters/word/conversion/document_importer.h"
 
 #include "common/exception.h"
+#include "filters/kit/style_and_object_name_generator.h"
 
 namespace word {
 namespace {
@@ -22,7 +23,9 @@ void DefineParagraphStyle(const Import& import, const Style& style) {
 }
 
 void DefineCharacterStyle(const Import& import, const Style& style) {
-  if (style.name.empty() || (style.isDefault && !import.options.keepsDefaultFontStyle)) return;
+  if (style.name.empty() || flt::IsListLabelStyle(style.name) ||
+      (style.isDefault && !import.options.keepsDefaultFontStyle))
+    return;
   flt::CFltChar format = ConvertChp(style.chp, import.document.fonts, import.document.generation);
   format.dropForeignCharacterSet();
   const tagFLTCHARDEF definition{.charFormat = &format};

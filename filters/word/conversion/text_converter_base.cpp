@@ -5,6 +5,8 @@
 #include <algorithm>
 #include <utility>
 
+#include "filters/kit/style_and_object_name_generator.h"
+
 namespace word {
 namespace {
 
@@ -321,7 +323,8 @@ void TextConverterBase::SendCharacterStyle(const Style* style) {
   if (characterStyle_ && !isCharacterStyleDirect_)
     out_.Send(TF_END_CHAR_STYLE, characterStyle_->name.c_str());
   characterStyle_ = style;
-  isCharacterStyleDirect_ = style && !Apply(TF_CHAR_STYLE, style->name);
+  isCharacterStyleDirect_ =
+      style && (flt::IsListLabelStyle(style->name) || !Apply(TF_CHAR_STYLE, style->name));
 }
 
 void TextConverterBase::SendRevisionField(const char* field, bool isMarked, bool* isOpen) {
