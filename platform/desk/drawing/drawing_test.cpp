@@ -85,6 +85,13 @@ TEST_F(DrawingTest, KeepsTheProportionsOfAFontAtEverySize) {
   EXPECT_EQ(width({"MS Sans Serif"}), width({"Arial"}));
   EXPECT_EQ(width({"Tms Rmn"}), width({"Times New Roman Cyr"}));
   EXPECT_EQ(width({.face = "Forgotten", .family = FontFamily::kModern}), width({"Courier New"}));
+  const std::pair<FontSpec, const char*> kMissing[] = {
+      {{.face = "Aptos Display", .family = FontFamily::kRoman}, "Arial"},
+      {{.face = "Lucida Sans Typewriter", .family = FontFamily::kRoman}, "Courier New"},
+      {{.face = "Monotype Corsiva", .family = FontFamily::kRoman}, "Times New Roman"},
+      {{.face = "Sanskrit Text", .family = FontFamily::kRoman}, "Times New Roman"},
+      {{.face = "Forgotten Sans", .family = FontFamily::kModern}, "Courier New"}};
+  for (const auto& [font, replacement] : kMissing) EXPECT_EQ(width(font), width({replacement})) << font.face;
   EXPECT_EQ(Font({"Arial"}).Width("Fern\xADleihe"), Font({"Arial"}).Width("Fernleihe"));
   EXPECT_THAT(Font_Faces(), testing::Contains(testing::Field(&FaceInfo::name, "Liberation Serif")).Times(1));
   EXPECT_STREQ(std::setlocale(LC_NUMERIC, nullptr), "C");

@@ -11,12 +11,6 @@
 namespace desk {
 namespace {
 
-FontFamily GuessFamily(const QString& name) {
-  if (QFontDatabase::isFixedPitch(name)) return FontFamily::kModern;
-  if (name.contains("Sans") || name.contains("Gothic")) return FontFamily::kSwiss;
-  return name.contains("Serif") || name.contains("Roman") ? FontFamily::kRoman : FontFamily::kAny;
-}
-
 std::vector<FaceInfo> ListFaces() {
   Desk_InitializeToolkit();
   std::vector<FaceInfo> faces = {{"Arial", FontFamily::kSwiss},
@@ -29,7 +23,10 @@ std::vector<FaceInfo> ListFaces() {
         ToQt(FromQt(name)) != name)
       continue;
     const bool symbol = QFontDatabase::writingSystems(listed) == QList{QFontDatabase::Symbol};
-    faces.push_back({FromQt(name), symbol ? FontFamily::kDecorative : GuessFamily(listed), symbol});
+    const FontFamily family = symbol                                ? FontFamily::kDecorative
+                              : QFontDatabase::isFixedPitch(listed) ? FontFamily::kModern
+                                                                    : GuessFamily(listed);
+    faces.push_back({FromQt(name), family, symbol});
   }
   std::ranges::stable_sort(
       faces, [](const auto& a, const auto& b) { return platform::CompareNoCase(a, b) < 0; }, &FaceInfo::name);

@@ -63,7 +63,12 @@ QString ChooseFamily(const FontSpec& spec) {
   // name, it returns a default font that is much wider than most. That font isn't used.
   const QString similar = QFontInfo(QFont(name)).family();
   if (!name.isEmpty() && similar != QFontInfo(QFont("no such face")).family()) return similar;
-  return spec.family == FontFamily::kRoman ? kSerif : spec.family == FontFamily::kModern ? kMono : kSans;
+  // LibreOffice marks all fonts in a .docx file as `kRoman`, even Calibri.
+  FontFamily family = spec.family;
+  if (family == FontFamily::kAny || family == FontFamily::kRoman) {
+    if (const FontFamily guess = GuessFamily(ToQt(spec.face)); guess != FontFamily::kAny) family = guess;
+  }
+  return family == FontFamily::kRoman ? kSerif : family == FontFamily::kModern ? kMono : kSans;
 }
 
 uint32_t GetCodePage(uint8_t characterSet) {
@@ -114,6 +119,18 @@ char32_t GetCharacterCode(uint8_t character, const FontSpec& spec, const QRawFon
 }
 
 }  // namespace
+
+FontFamily GuessFamily(const QString& name) {
+  static const std::pair<QRegularExpression, FontFamily> kWords[] = {
+      {QRegularExpression("(Mono|Typewriter|Console|Consolas|Code)(?![a-z])"), FontFamily::kModern},
+      {QRegularExpression("(Sans|Gothic|Grotesk|Aptos|Calibri|Candara|Corbel|Roboto|Segoe|Tahoma|Trebuchet|"
+                          "Verdana)(?![a-z])"),
+       FontFamily::kSwiss},
+      {QRegularExpression("(Serif|Roman)(?![a-z])"), FontFamily::kRoman}};
+  for (const auto& [words, family] : kWords)
+    if (words.match(name).hasMatch()) return family;
+  return FontFamily::kAny;
+}
 
 const FontCharacterSet& Font_CharacterSet(const FontSpec& spec) {
   if (IsSymbolFace(spec)) {

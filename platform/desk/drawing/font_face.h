@@ -13,6 +13,10 @@
 
 namespace desk {
 
+// Returns the family that a whole word in the font's name suggests, such as "Sans" in "Noto Sans" or
+// "FreeSans", but not in "Sanskrit". Returns `kAny` if there is no such word.
+FontFamily GuessFamily(const QString& name);
+
 class FontFace {
  public:
   struct Glyph {
