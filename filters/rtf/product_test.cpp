@@ -159,7 +159,7 @@ TEST_F(ProductTest, HeadingsBelowTheLowestLevelKeepTheirFormat) {
                 R"({\rtf1{\stylesheet{\s1\b heading 1;}{\s2\i heading 2;}}\s1\b Trees\par\s2\i Oaks})");
   tagTAV* infobase = nullptr;
   ASSERT_EQ(Tav_CreateInfobaseA(manager_, "trees.tav", nullptr, &infobase), 0);
-  for (const char* options : {"", "{Options:HasText=1;KeepLevels=1;JoinLevels=3}"}) {
+  for (const char* options : {"", "{Options:Target=3;Depth=3}"}) {
     tagFLTSESSION* session = nullptr;
     ASSERT_EQ(TavFlt_BeginImportSessionA(tools_, options, infobase, nullptr, nullptr, &session), 0);
     EXPECT_EQ(TavFlt_ImportFileA(session, "RTF", "trees.rtf"), 0) << TavFlt_GetErrorA();

@@ -9,6 +9,9 @@
 #include "platform/code_page.h"
 
 namespace framework::infobase {
+
+using flt::ImportTarget;
+
 namespace {
 
 constexpr uint32_t kAllMembers = UINT32_MAX;
@@ -54,15 +57,16 @@ HeadingLevelWriter::Definition::Definition(std::string name, const tagFLTCHARPAR
   nextName = NullToEmpty(definition->nextName);
 }
 
-HeadingLevelWriter::HeadingLevelWriter(const FilterErrorLogger& host, tagTAV* infobase, Options options)
+HeadingLevelWriter::HeadingLevelWriter(const FilterErrorLogger& host, tagTAV* infobase,
+                                       flt::ImportTarget target, bool mergesLevels)
     : host_(host),
       infobase_(infobase),
-      options_(options),
-      isFirstImport_(!options.ownsNormalLevel && !options.keepsLook),
+      target_(target),
+      mergesLevels_(mergesLevels),
       normalName_(GetNormalName(infobase)),
       normal_(normalName_, nullptr) {
   std::vector<std::string> names;
-  if (options.keepsLook) ListNames(infobase, Tav_CreateLevelIteratorA, &names);
+  if (target == ImportTarget::kText) ListNames(infobase, Tav_CreateLevelIteratorA, &names);
   for (const std::string& name : names) {
     if (tagTAVID id; Tav_GetLevelIDA(infobase, name.c_str(), &id) == TAV_OK) existingLevels_.push_back(id);
   }
@@ -81,7 +85,8 @@ int32_t HeadingLevelWriter::DefineLevel(const char* name, const tagFLTCHARPARADE
   if (!IsEmpty(name) && name == sourceNormalName_) name = normalName_.c_str();
   // A Word document only sets the format of the normal level if there is none yet. In a new infobase, the
   // normal level has the default format, which the first imported document replaces.
-  const bool replacesNormalLevel = !name && isFirstImport_;
+  const bool replacesNormalLevel =
+      !name && (target_ == ImportTarget::kEmpty || target_ == ImportTarget::kFewWords);
   if (replacesNormalLevel) name = normalName_.c_str();
   // Flat files and web pages use the name "Normal Level" for the normal level, which may have a different
   // name in this infobase.
@@ -98,7 +103,7 @@ int32_t HeadingLevelWriter::DefineLevel(const char* name, const tagFLTCHARPARADE
     // Write the pending definition of the normal level first, if there is one. Otherwise, it would be written
     // later, and overwrite the new definition.
     const int32_t earlier = IsNone(id) ? WriteNormalLevel() : 0;
-    if (IsNone(id)) options_.ownsNormalLevel = false;
+    isNormalLevelDefined_ |= IsNone(id);
     return First(earlier, MergeIntoStyle(id, definition));
   }
   Definition* entry = IsNormalLevel(name) ? &normal_ : FindPendingLevel(name);
@@ -127,7 +132,7 @@ int32_t HeadingLevelWriter::DefineParaStyle(const char* name, const tagFLTCHARPA
 int32_t HeadingLevelWriter::CreatePendingLevels() {
   if (!std::exchange(hasNewDefinitions_, false)) return 0;
   int32_t result = WriteNormalLevel();
-  if (options_.mergesLevels && !pending_.empty()) result = First(result, MergePendingLevels());
+  if (mergesLevels_ && !pending_.empty()) result = First(result, MergePendingLevels());
   for (const Definition& level : std::exchange(pending_, {}))
     result = First(result, Write(level.name, level));
   return First(result, LinkNextStyles());
@@ -227,7 +232,7 @@ bool HeadingLevelWriter::IsNormalLevel(const char* name) const {
 bool HeadingLevelWriter::WillBeMerged(const Definition& level) const {
   const auto depth = static_cast<uint32_t>(&level - pending_.data()) + 1;
   tagTAVID id;
-  return options_.mergesLevels && Tav_GetLevelByDepth(infobase_, depth, &id) == TAV_OK && !IsNone(id);
+  return mergesLevels_ && Tav_GetLevelByDepth(infobase_, depth, &id) == TAV_OK && !IsNone(id);
 }
 
 void HeadingLevelWriter::FailBecauseOfOtherUsers() const {
@@ -286,9 +291,8 @@ int32_t HeadingLevelWriter::Write(const std::string& name, Definition level) {
 int32_t HeadingLevelWriter::WriteNormalLevel() {
   if (!std::exchange(needsNormalLevel_, false)) return 0;
   Definition level = normal_;
-  if (options_.ownsNormalLevel) level.mode = FLTDEF_REPLACE;
-  // If no source has defined a format yet, a later one still can.
-  if (level.isDefined) options_.ownsNormalLevel = false;
+  if (target_ == ImportTarget::kNewBook && !isNormalLevelDefined_) level.mode = FLTDEF_REPLACE;
+  isNormalLevelDefined_ |= level.isDefined;
   return Write(GetNormalName(infobase_), level);
 }
 

@@ -11,20 +11,19 @@
 
 #include "filters/framework/infobase/filter_error_logger.h"
 #include "filters/kit/blocks.h"
+#include "filters/kit/import_target.h"
 
 namespace framework::infobase {
 
 class HeadingLevelWriter {
  public:
-  struct Options {
-    bool mergesLevels = false;  // new levels are replaced by existing ones: the highest new level by the
-                                // highest existing one, and so on
-    // Whether the infobase's existing definition of the normal level (ordinary text) is replaced. The new
-    // definition is the first one that is sent. If none is sent, it is the default format of the filters.
-    bool ownsNormalLevel = false;
-    bool keepsLook = false;  // see `ApplyDeferredDefinitions`
-  };
-  HeadingLevelWriter(const FilterErrorLogger& host, tagTAV* infobase, Options options);
+  // If `mergesLevels` is true, new levels are replaced by existing ones: the highest new level by the highest
+  // existing one, and so on.
+  //
+  // In a new book, the first definition of the normal level (ordinary text) replaces the existing one. If
+  // none is sent, the normal level gets the default format of the filters.
+  HeadingLevelWriter(const FilterErrorLogger& host, tagTAV* infobase, flt::ImportTarget target,
+                     bool mergesLevels);
 
   // Adds a level without a format. This function and the next two return 0 or an error code, which the writer
   // returns to the filter.
@@ -55,10 +54,10 @@ class HeadingLevelWriter {
   // keep its own ID. Returns false if the level can't be replaced, for example because it already has
   // headings.
   bool RecreateLevel(const char* name, const char* newName);
-  // Applies new definitions of existing levels that have only been collected so far. With the option
-  // `keepsLook`, existing levels keep their formats, because importing a single document must not change the
-  // look of a whole infobase. Call this only if the source turns out to contain definitions but no text, like
-  // a style sheet. Definitions with the mode FLTDEF_REPLACE are always applied at once.
+  // Applies new definitions of existing levels that have only been collected so far. If the infobase contains
+  // text, existing levels keep their formats, because importing a single document must not change the look of
+  // a whole infobase. Call this only if the source turns out to contain definitions but no text, like a style
+  // sheet. Definitions with the mode FLTDEF_REPLACE are always applied at once.
   int32_t ApplyDeferredDefinitions();
 
   // Sets the infobase from which the codes come. Its normal level may have a different name, which must be
@@ -105,10 +104,9 @@ class HeadingLevelWriter {
 
   const FilterErrorLogger& host_;
   tagTAV* infobase_;
-  Options options_;
-  // Whether a user imports a document into an infobase without text. The document then determines the format
-  // of the normal level.
-  const bool isFirstImport_;
+  const flt::ImportTarget target_;
+  const bool mergesLevels_;
+  bool isNormalLevelDefined_ = false;  // whether a source has defined the format of the normal level
   std::string normalName_, sourceNormalName_;
   Definition normal_;
   bool needsNormalLevel_ = true;

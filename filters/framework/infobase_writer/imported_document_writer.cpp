@@ -10,14 +10,12 @@ ImportedDocumentWriter::ImportedDocumentWriter(const FilterErrorLogger& host, ta
     : host_(host),
       infobase_(infobase),
       emptyRecordCode_(options.emptyRecordCode),
-      levels_(
-          host, infobase,
-          {.mergesLevels = options.mergesLevels, .ownsNormalLevel = !proc, .keepsLook = options.keepsLevels}),
+      levels_(host, infobase, options.target, options.mergesLevels),
       objects_(host, infobase),
       definitions_(host, infobase, levels_, objects_,
                    [this] { return !output_ || heading_ != Heading::kNoLevel; }),
       links_(host, infobase, objects_),
-      replacesPageLayout_(proc && !options.keepsLevels && !options.hasText) {
+      replacesPageLayout_(options.target == flt::ImportTarget::kEmpty) {
   if (!proc) {
     proc = RecordInserter::Write;
     context = &output_.emplace(host, pendingResult_, infobase);

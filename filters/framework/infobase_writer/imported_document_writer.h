@@ -23,9 +23,7 @@ class ImportedDocumentWriter {
     // the filter continues in the empty record.
     uint32_t emptyRecordCode = TF_RECORD_NEW;
     bool mergesLevels = false;
-    bool keepsLevels = false;  // existing levels (ranks of headings) keep their formats
-    // The infobase already contains text, so its header and footer must not change.
-    bool hasText = false;
+    flt::ImportTarget target = flt::ImportTarget::kNewBook;
   };
   // If `proc` isn't null, the writer passes the records to it as tokens. Otherwise, it stores them in the
   // infobase, before all existing records.

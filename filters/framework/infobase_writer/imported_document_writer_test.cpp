@@ -228,7 +228,7 @@ TEST_F(WriterTest, MapsNewLevelsToExistingOnes) {
 TEST_F(WriterTest, KeepsFormatOfExistingLevels) {
   ImportCodes("ADD_LEVEL('X') DEFINE_LEVEL_STYLE('X', {char={size=300}}) RECORD_NEW('X') 'a'");
   const auto size = [&](const std::string& codes) {
-    ImportCodes(codes, "{Options:KeepLevels=1}");
+    ImportCodes(codes, "{Options:Target=3}");
     const std::string all = ExportCodes();
     return all.substr(all.find("size=", all.find("DEFINE_LEVEL_STYLE('X'")), 8);
   };
@@ -245,7 +245,7 @@ TEST_F(WriterTest, OnlyFirstImportChangesNormalLevel) {
     return all.substr(all.find("size=", all.find("DEFINE_LEVEL_STYLE(")), 8);
   };
   EXPECT_EQ(import("size=300", ""), "size=300");
-  EXPECT_EQ(import("size=400", "{Options:KeepLevels=1}"), "size=300");
+  EXPECT_EQ(import("size=400", "{Options:Target=3}"), "size=300");
   EXPECT_EQ(import("bold=1", ""), "size=200");  // the user has deleted the first document
 }
 
@@ -268,7 +268,7 @@ TEST_F(WriterTest, OnlyImportsIntoEmptyInfobasesReplaceHeaderAndFooter) {
     return ExportCodes();
   };
   ImportCodes("HEADER 'old' END_HEADER FOOTER 'old' END_FOOTER");
-  EXPECT_THAT(import("HEADER 'new' END_HEADER", "{Options:HasText=1}"),
+  EXPECT_THAT(import("HEADER 'new' END_HEADER", "{Options:Target=2}"),
               HasSubstr("HEADER 'old' END_HEADER FOOTER 'old' END_FOOTER"));
   EXPECT_THAT(import("RECORD_NEW 'a'", ""), HasSubstr("HEADER 'old' END_HEADER FOOTER 'old' END_FOOTER"));
   const std::string replaced = import("FOOTER 'new' END_FOOTER FOOTER 'later' END_FOOTER", "");

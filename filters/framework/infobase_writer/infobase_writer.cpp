@@ -33,7 +33,9 @@ InfobaseWriter::InfobaseWriter(const flt::FilterStartInfo& start, tagTAV* infoba
                                void* context)
     : CToFilter(start), host_(start.session) {
   if (!infobase) flt::Fail(TFERR_PARAMETER);
-  if (const int32_t result = writer_.emplace(host_, infobase, ReadOptions(), proc, context).Start()) {
+  const flt::ImportTarget defaultTarget = proc ? flt::ImportTarget::kEmpty : flt::ImportTarget::kNewBook;
+  if (const int32_t result =
+          writer_.emplace(host_, infobase, ReadOptions(defaultTarget), proc, context).Start()) {
     FailWithReason(result, Tav_GetErrorA());
     flt::Fail(host_.LogFailure(result, msg::kCannotCreateRecord));
   }
@@ -48,7 +50,8 @@ int32_t InfobaseWriter::Open(const std::string& path) {
   tagTAV* created = nullptr;
   if (Tav_CreateInfobaseA(Tool()->manager, temporaryPath.c_str(), nullptr, &created) == TAV_OK) {
     ownedInfobase_ = created;
-    if (writer_.emplace(host_, ownedInfobase_, ReadOptions()).Start() == TAV_OK) return 0;
+    if (writer_.emplace(host_, ownedInfobase_, ReadOptions(flt::ImportTarget::kNewBook)).Start() == TAV_OK)
+      return 0;
   }
   host_.LogFailure(TFERR_FILE, msg::kCannotOpenFile, path);
   writer_.reset();
@@ -75,12 +78,12 @@ int32_t InfobaseWriter::Close() {
   return result;
 }
 
-ImportedDocumentWriter::Options InfobaseWriter::ReadOptions() const {
+ImportedDocumentWriter::Options InfobaseWriter::ReadOptions(flt::ImportTarget defaultTarget) const {
   return {.recordCode = flt::FltOptGetUlNum(Options(), "RecNewRemap", 0),
           .emptyRecordCode = GetEmptyRecordCode(flt::FltOptGetInt(Options(), "EmptyRec", kEmptyBeginsRecord)),
           .mergesLevels = flt::FltOptGetInt(Options(), "MergeLevels", 0) != 0,
-          .keepsLevels = flt::FltOptGetInt(Options(), "KeepLevels", 0) != 0,
-          .hasText = flt::FltOptGetInt(Options(), "HasText", 0) != 0};
+          .target =
+              flt::ImportTarget{flt::FltOptGetInt(Options(), "Target", static_cast<int32_t>(defaultTarget))}};
 }
 
 }  // namespace framework::infobase

@@ -25,7 +25,7 @@ class InfobaseWriter : public flt::CToFilter {
   int32_t Close() override;
 
  private:
-  ImportedDocumentWriter::Options ReadOptions() const;
+  ImportedDocumentWriter::Options ReadOptions(flt::ImportTarget defaultTarget) const;
 
   FilterErrorLogger host_;
   tagTAV* ownedInfobase_ = nullptr;

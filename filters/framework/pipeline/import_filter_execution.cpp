@@ -12,6 +12,7 @@
 #include "filters/framework/tools/filter_plugin_loader.h"
 #include "filters/kit/entry_point_macros.h"
 #include "filters/kit/file_overwrite_protection.h"
+#include "filters/kit/import_target.h"
 #include "filters/kit/strings.enu.h"
 #include "filters/kit/url_parsing.h"
 #include "platform/code_page.h"
@@ -266,10 +267,11 @@ int32_t TavFlt_ParseFileA(tagFLTLINK* link, const char* file) {
 int32_t TavFlt_ImportFileA(tagFLTSESSION* session, const char* name, const char* file) {
   return RunEntryPoint(session, [&] {
     FilterSession& own = GetFilterSession(session);
-    const bool hasText = own.parseDepth < 0 && flt::FltOptGetInt(own.toOptions, "HasText", 0) != 0;
+    const auto target = flt::ImportTarget{flt::FltOptGetInt(own.toOptions, "Target", 0)};
+    const bool hasText = own.parseDepth < 0 && target >= flt::ImportTarget::kFewWords;
     if (hasText) {
       own.sourceMerger.emplace(own.openElements.GetSink()).KeepExistingText();
-      if (const int32_t first = flt::FltOptGetInt(own.toOptions, "JoinLevels", 0); first > 0)
+      if (const int32_t first = flt::FltOptGetInt(own.toOptions, "Depth", 0); first > 0)
         own.sourceMerger->UseInfobaseLevels(static_cast<size_t>(first - 1));
     }
     tagFLTLINK* link = nullptr;

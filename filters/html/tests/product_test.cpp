@@ -155,7 +155,7 @@ TEST_F(Product, PageImportedAgainKeepsLinksFromOtherPages) {
   const auto import = [&](const char* file) {
     tagFLTSESSION* session = nullptr;
     ASSERT_EQ(Tav_UpdateIndexA(infobase, nullptr, nullptr), 0);
-    ASSERT_EQ(TavFlt_BeginImportSessionA(tools_, "{Options:HasText=1}", infobase, nullptr, nullptr, &session),
+    ASSERT_EQ(TavFlt_BeginImportSessionA(tools_, "{Options:Target=2}", infobase, nullptr, nullptr, &session),
               0);
     EXPECT_EQ(TavFlt_ImportFileA(session, "HTMLLocal", file), 0);
     TavFlt_EndFilterSession(session);

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "controls/document_editing_api.h"
+#include "filters/kit/import_target.h"
 #include "manager/infobase_rollback_api.h"
 #include "reader/view/files/filter_runs/filter_smart_pointers.h"
 #include "reader/view/files/filter_runs/strings.enu.h"
@@ -138,11 +139,12 @@ std::string GetImportOptions(tagTAV* infobase, const std::optional<tagTAVID>& be
   // The first document that is imported into a new infobase determines the formats of its levels, even if the
   // user has already written a few words.
   const bool isNew = isCounted && count.view == 1;
-  const std::string start = isNew ? "{Options:HasText=1" : "{Options:HasText=1;KeepLevels=1";
+  const auto target = static_cast<int32_t>(isNew ? flt::ImportTarget::kFewWords : flt::ImportTarget::kText);
   const std::optional<uint32_t> nextDepth = FindNextHeadingDepth(infobase, before);
   const uint32_t firstDepth = std::max(headingDepth + 1, nextDepth.value_or(0));
   const bool joinsLevels = headingDepth > 0 || (!isNew && nextDepth && firstDepth == 1);
-  return start + (joinsLevels ? ";JoinLevels=" + std::to_string(firstDepth) : "") + "}";
+  return "{Options:Target=" + std::to_string(target) +
+         ";Depth=" + std::to_string(joinsLevels ? firstDepth : 0) + "}";
 }
 
 struct Target {
