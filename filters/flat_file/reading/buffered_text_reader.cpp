@@ -3,22 +3,27 @@
 #include <algorithm>
 #include <utility>
 
-#include "common/ascii_case.h"
 #include "filters/flat_file/syntax/keywords.h"
 #include "filters/kit/special_character_search.h"
 #include "filters/kit/utf16_detection.h"
-#include "platform/code_page.h"
 #include "platform/damaged_utf8_reader.h"
 
 namespace flat {
+namespace {
+
+// Reports whether this is a byte order mark or a similar character. They come from joined files and web
+// pages, and must not separate the parts of a code.
+bool IsInvisible(char32_t code) {
+  return code == 0x200B || code == 0x200E || code == 0x200F || code == 0x2060 || code == 0xFEFF;
+}
+
+}  // namespace
 
 BufferedTextReader::BufferedTextReader(BufferedTextReader& file, uint64_t from)
     : keepsAll(true),
       path_(file.path_),
       isEncodingKnown_(true),
       hasEnded_(true),
-      foreignLetters_(std::ranges::lower_bound(file.foreignLetters_, from, {}, &ForeignLetter::offset),
-                      file.foreignLetters_.end()),
       text_(file.text_, from - file.start_, file.GetOffset() - from),
       start_(from) {
   file.Locate(from);
@@ -78,31 +83,18 @@ void BufferedTextReader::ReadBlock() {
     lastLetter_ = block.substr(end);
     block.resize(end);
   }
-  if (isUtf8_) return ConvertBlock(block);
-  text_ += block;
-}
-
-void BufferedTextReader::ConvertBlock(std::string_view bytes) {
-  while (!bytes.empty()) {
-    const char32_t code = platform::ReadDamagedUtf8Character(bytes);
-    const size_t before = text_.size();
-    // In codes, accents aren't combined with the letter before them, so that `GetOriginalText` can restore
-    // both.
-    std::string form;
-    const bool isLost = !platform::AppendTransliterated(code, isInCode_ ? &form : &text_,
-                                                        text_.empty() ? '\0' : text_.back());
-    if (isLost) form = '?', ++replacedCount_;
-    text_ += form;
-    // Arrows are replaced with characters that include "<". Double this character, because a single "<" would
-    // begin a code.
-    for (size_t i = before; code != '<' && i < text_.size(); ++i)
-      if (text_[i] == '<') text_.insert(i++, 1, '<');
-    const bool isLiteral = code == '<' && isInCode_ && previousCode_ == '<';  // "<<" stands for "<"
-    if (code == '<' || code == '>') isInCode_ = code == '<' && !isLiteral;
-    previousCode_ = code;
-    const size_t length = text_.size() - before;
-    const bool isReplaced = length != 1 || platform::ToUnicode(static_cast<uint8_t>(text_[before])) != code;
-    if (isReplaced) foreignLetters_.push_back({start_ + before, length, code, isLost});
+  for (std::string_view rest = block; !rest.empty();) {
+    const size_t plain = flt::CountUntil(rest, isForeign);
+    text_.append(rest.begin(), rest.begin() + plain);
+    rest.remove_prefix(plain);
+    if (rest.empty()) break;
+    if (isUtf8_) {
+      const char32_t code = platform::ReadDamagedUtf8Character(rest);
+      if (!IsInvisible(code)) text_ += code;
+    } else {
+      text_ += platform::ToUnicode(static_cast<uint8_t>(rest[0]));
+      rest.remove_prefix(1);
+    }
   }
 }
 
@@ -112,43 +104,25 @@ void BufferedTextReader::DiscardBlocks() {
   if (at_ < text_.size() / 2) return;
   Locate(GetOffset());
   firstLine_ = line_;
-  text_.erase(0, at_);
-  start_ += std::exchange(at_, 0);
-  while (!foreignLetters_.empty() && foreignLetters_.front().offset < start_) foreignLetters_.pop_front();
+  // Keep the last character for `GetPrevious`.
+  text_.erase(0, at_ - 1);
+  start_ += std::exchange(at_, 1) - 1;
 }
 
-const BufferedTextReader::ForeignLetter* BufferedTextReader::FindForeignLetter() const {
-  auto letter = std::ranges::lower_bound(foreignLetters_, GetOffset(), {}, &ForeignLetter::offset);
-  while (letter != foreignLetters_.end() && letter->length == 0) ++letter;
-  return letter == foreignLetters_.end() ? nullptr : &*letter;
-}
-
-std::string BufferedTextReader::GetOriginalText(uint64_t startOffset) const {
-  std::string originalText;
-  for (auto letter = std::ranges::lower_bound(foreignLetters_, startOffset, {}, &ForeignLetter::offset);
-       letter != foreignLetters_.end() && letter->offset < GetOffset(); ++letter) {
-    originalText +=
-        platform::ToUtf8(std::string_view(text_).substr(startOffset - start_, letter->offset - startOffset));
-    platform::AppendUtf8(letter->code, &originalText);
-    startOffset = letter->offset + letter->length;
-  }
-  if (!originalText.empty())
-    originalText +=
-        platform::ToUtf8(std::string_view(text_).substr(startOffset - start_, GetOffset() - startOffset));
-  return originalText;
-}
-
-std::optional<std::string_view> BufferedTextReader::SkipThrough(
+std::optional<std::u32string_view> BufferedTextReader::SkipThrough(
     std::initializer_list<std::string_view> terminators, size_t* foundIndex) {
   if (notFound_.contains(*terminators.begin())) return std::nullopt;
   for (size_t ahead = 0; Peek(ahead) != kEnd; ++ahead) {
     if (Peek(ahead) != '<') continue;
     for (const std::string_view& end : terminators) {
       Peek(ahead + end.size());
-      if (!common::EqualIgnoringAsciiCase(std::string_view(text_).substr(at_ + ahead, end.size()), end))
+      const auto isSame = [](char32_t a, char b) {
+        return a == static_cast<char32_t>(b) || (IsLetter(b) && (a ^ 0x20) == static_cast<char32_t>(b));
+      };
+      if (!std::ranges::equal(std::u32string_view(text_).substr(at_ + ahead, end.size()), end, isSame))
         continue;
       if (foundIndex) *foundIndex = static_cast<size_t>(&end - terminators.begin());
-      return std::string_view(text_).substr(std::exchange(at_, at_ + ahead + end.size()), ahead);
+      return std::u32string_view(text_).substr(std::exchange(at_, at_ + ahead + end.size()), ahead);
     }
   }
   notFound_.emplace(*terminators.begin());
@@ -158,8 +132,8 @@ std::optional<std::string_view> BufferedTextReader::SkipThrough(
 tagFLTPOSINFO BufferedTextReader::Locate(uint64_t offset) {
   if (offset < line_.start) line_ = firstLine_;
   if (offset > line_.countedTo) {
-    const std::string_view text = std::string_view(text_).substr(0, offset - start_);
-    for (size_t at = line_.countedTo - start_; (at = text.find('\n', at)) != text.npos; ++line_.number)
+    const std::u32string_view text = std::u32string_view(text_).substr(0, offset - start_);
+    for (size_t at = line_.countedTo - start_; (at = text.find(U'\n', at)) != text.npos; ++line_.number)
       line_.start = start_ + ++at;
     line_.countedTo = offset;
   }

@@ -1,8 +1,7 @@
-// The text of a flat file while it is read. Only a part of the file is in memory at any time. Files in UTF-8
-// are converted to Windows-1252, even if they have no byte order mark. The text ends at the first zero byte.
+// The text of a flat file while it is read, in Unicode. Only a part of the file is in memory at any time.
+// Files in UTF-8 are recognized even if they have no byte order mark. The text ends at the first zero byte.
 #pragma once
 
-#include <deque>
 #include <initializer_list>
 #include <optional>
 #include <set>
@@ -10,6 +9,7 @@
 #include <string_view>
 
 #include "filters/kit/session.h"
+#include "platform/code_page.h"
 #include "platform/file.h"
 
 namespace flat {
@@ -28,39 +28,18 @@ class BufferedTextReader {
   const std::string& GetPath() const { return path_; }
 
   int Peek(size_t ahead = 0) {
-    return at_ + ahead < text_.size() || ReadAhead(ahead) ? static_cast<uint8_t>(text_[at_ + ahead]) : kEnd;
+    return at_ + ahead < text_.size() || ReadAhead(ahead) ? static_cast<int>(text_[at_ + ahead]) : kEnd;
   }
-  // Skips characters that `Peek` or `PeekText` has already read into memory.
+  // Skips characters that `Peek` has already read into memory.
   void Skip(size_t count = 1) { at_ += count; }
-  // Returns as much of the following text as is in memory. The result is empty only at the end of the text.
-  // It is valid until the next call to `Peek` or `PeekText`.
-  std::string_view PeekText() {
-    return Peek() == kEnd ? std::string_view() : std::string_view(text_).substr(at_);
-  }
-
-  // A letter that doesn't exist in Windows-1252. The text contains similar letters or "?" instead. The
-  // original is needed to find files, and to store the letter in a font that contains it.
-  struct ForeignLetter {
-    uint64_t offset;
-    size_t length;  // number of characters that replace the letter; 0 if it was left out
-    char32_t code;
-    bool isLost;  // whether it was replaced with a question mark
-  };
-  // Returns the first foreign letter at or after the current position that was replaced with other
-  // characters. Returns null if the text that is in memory contains none.
-  const ForeignLetter* FindForeignLetter() const;
-  // Call this if a letter was stored after all, so that it isn't reported as lost.
-  void SetStored(const ForeignLetter& letter) { replacedCount_ -= letter.isLost; }
+  // Returns the last character before the current position, or 0 at the start of the text.
+  char32_t GetPrevious() const { return at_ > 0 ? text_[at_ - 1] : 0; }
 
   uint64_t GetOffset() const { return start_ + at_; }
   void Seek(uint64_t offset) { at_ = offset - start_; }
   // Goes back to the beginning. Requires `keepsAll`, because the beginning may otherwise have been discarded.
   void Rewind() { at_ = 0; }
   size_t GetSize() const { return text_.size(); }
-  // Returns the text between `startOffset` and the current position, converted to UTF-8 with its original
-  // letters. Returns an empty string if all its letters exist in Windows-1252, because nothing was lost when
-  // the text was read.
-  std::string GetOriginalText(uint64_t startOffset) const;
   // Allows this object to discard the text before the current position. Unless `keepsAll` is set, no caller
   // may go back beyond this position afterward.
   void Release() {
@@ -71,8 +50,8 @@ class BufferedTextReader {
   // Finds the first occurrence of any of these strings, regardless of case, and moves to its end. Returns the
   // text before this string, and sets `foundIndex` to its index in `terminators`. If the text contains none
   // of the strings, returns an empty result and doesn't move.
-  std::optional<std::string_view> SkipThrough(std::initializer_list<std::string_view> terminators,
-                                              size_t* foundIndex = nullptr);
+  std::optional<std::u32string_view> SkipThrough(std::initializer_list<std::string_view> terminators,
+                                                 size_t* foundIndex = nullptr);
 
   tagFLTPOSINFO Locate(uint64_t offset);
   uint32_t GetPercent() const;
@@ -82,9 +61,10 @@ class BufferedTextReader {
   // These two functions report why the text has ended before the end of the file.
   bool HasZeroByte() const { return hasZeroByte_; }
   int GetReadError() const { return readError_; }
-  // Returns the number of UTF-8 characters that were replaced with question marks because Windows-1252
-  // doesn't have them. Characters for which `SetStored` was called don't count.
-  int64_t GetReplacedCount() const { return replacedCount_; }
+
+  // Converts a part of the text to Windows-1252, which infobases use.
+  std::string Convert(std::u32string_view part) { return platform::Transliterate(part, &replacedCount); }
+  size_t replacedCount = 0;  // number of characters that were replaced with question marks
 
  private:
   static constexpr size_t kBlock = 64 << 10;
@@ -96,7 +76,6 @@ class BufferedTextReader {
   bool ReadAhead(size_t characterCount);
   void ReadBlock();
   bool IsUtf8After(uint64_t offset);
-  void ConvertBlock(std::string_view bytes);
   void DiscardBlocks();
 
   platform::CFile file_;
@@ -104,13 +83,9 @@ class BufferedTextReader {
   uint64_t size_ = 0, read_ = 0;
   bool isUtf16_ = false, isUtf8_ = false, isEncodingKnown_ = false, hasEnded_ = false, hasZeroByte_ = false;
   int readError_ = 0;
-  std::string lastLetter_;  // end of the last block, not in `text_` yet; see platform::FindLastLetter
-  int64_t replacedCount_ = 0;
-  std::deque<ForeignLetter> foreignLetters_;
-  bool isInCode_ = false;
-  char32_t previousCode_ = 0;
+  std::string lastLetter_;  // end of the last block, which may be incomplete and isn't in `text_` yet
 
-  std::string text_;
+  std::u32string text_;
   uint64_t start_ = 0;  // offset of `text_` from the beginning of the file's text
   size_t at_ = 0;
   Line line_, firstLine_;

@@ -185,7 +185,7 @@ int32_t From_TMF31::ReadFile(const std::string& path, uint32_t allowedClasses) {
   }
   if (watched.HasChanged())
     flt::Fail(FailWithReason(TFERR_FILE, common::FormatPrintf(GetString(msg::kChangedWhileRead), {path})));
-  if (const int64_t lost = source.GetReplacedCount(); lost > 0) FltLogMessage(msg::kLostCharacters, {lost});
+  if (source.replacedCount > 0) FltLogMessage(msg::kLostCharacters, {source.replacedCount});
   if (!source.HasZeroByte()) return 0;
   ReportProblem(msg::kZeroByte);
   ReportProblem(msg::kNoUnicode);
@@ -250,47 +250,40 @@ void From_TMF31::SendSavedText(SavedText& text, uint32_t allowedClasses, TFCODE 
   text.source.Seek(position);
 }
 
-// Sends the text before the next code. If it contains letters that Windows-1252 doesn't have, only sends the
-// text up to the first letter that needs a different font.
+// Sends the text before the next code, up to the first letter that needs a different font.
 void From_TMF31::ReadText() {
   BufferedTextReader& source = *in_.source;
   const uint64_t startOffset = source.GetOffset();
   const bool canChangeFont = scope_->openClasses & kCharacter;
   uint8_t characterSet = textState_.characterSet;
-  char run[kMaxRunLength];
-  size_t length = 0;
-  while (length < kMaxRunLength) {
+  std::string text;
+  while (text.size() < kMaxRunLength) {
     const int next = source.Peek();
     if (next < ' ' || (next == '<' && source.Peek(1) != '<')) break;
-    size_t limit = kMaxRunLength - length;
-    const BufferedTextReader::ForeignLetter* letter = canChangeFont ? source.FindForeignLetter() : nullptr;
-    const uint64_t distance = letter ? letter->offset - source.GetOffset() : UINT64_MAX;
-    if (distance == 0 || characterSet) {
-      const char32_t code = distance == 0 ? letter->code : platform::ToUnicode(static_cast<uint8_t>(next));
+    size_t length = next == '<' ? 2 : 1;
+    auto code = static_cast<char32_t>(next);
+    const char32_t previous = source.GetPrevious();
+    std::string form;
+    bool isKnown =
+        platform::AppendTransliterated(code, &form, previous < 0x80 ? static_cast<char>(previous) : '\0');
+    // Some programs store "é" as "e" and an accent.
+    constexpr int kFirstAccent = 0x300, kLastAccent = 0x36F;
+    for (int accent; (accent = source.Peek(length)) >= kFirstAccent && accent <= kLastAccent; ++length)
+      platform::AppendTransliterated(static_cast<char32_t>(accent), &form);
+    const bool isForeign = platform::FromUnicode(code, 0) == 0, isLeftOut = isKnown && form.empty();
+    if (!isForeign) code = platform::ToUnicode(static_cast<uint8_t>(form[0]));
+    if (!isLeftOut && (characterSet || (isForeign && canChangeFont))) {
       const std::optional<flt::ForeignCharacter> foreign = flt::FltFindForeignCharacter(code, characterSet);
       const uint8_t neededSet = flt::FltNextCharacterSet(code, foreign, characterSet);
-      if (neededSet != characterSet && length > 0) break;
+      if (neededSet != characterSet && !text.empty()) break;
       characterSet = neededSet;
-      limit = distance == 0 ? letter->length : 1;
-      if (foreign) {
-        run[length++] = foreign->byte;
-        if (distance == 0) source.SetStored(*letter);
-        source.Skip(limit);
-        continue;
-      }
+      if (foreign) form = foreign->byte, isKnown = true;
     }
-    limit = std::min<uint64_t>({limit, distance == 0 ? limit : distance, kMaxRunLength - length});
-
-    const std::string_view ahead = source.PeekText().substr(0, limit);
-    size_t plain = 0;
-    while (plain < ahead.size() && static_cast<uint8_t>(ahead[plain]) >= ' ' && ahead[plain] != '<') ++plain;
-    length += ahead.copy(run + length, plain);
-    source.Skip(plain);
-    if (plain > 0) continue;
-    run[length++] = '<';
-    source.Skip(2);
+    if (!isKnown) form = '?', ++source.replacedCount;
+    text += form;
+    source.Skip(length);
   }
-  const std::string_view text(run, length);
+  if (text.empty()) return;  // there were only characters that are left out
   if (scope_->openClasses & kText) {
     SendCharacterFormat(characterSet);
     WriteString(text);
@@ -314,7 +307,7 @@ void From_TMF31::RejectText(uint64_t startOffset) {
 bool From_TMF31::HasRecordAhead() {
   BufferedTextReader& source = *in_.source;
   for (size_t at = 0; source.Peek(at) != BufferedTextReader::kEnd; ++at) {
-    if (source.Peek(at) != '<' || IsNameCharacter(source.Peek(at + 3))) continue;
+    if (source.Peek(at) != '<' || IsInName(source.Peek(at + 3))) continue;
     const int first = source.Peek(at + 1), second = source.Peek(at + 2);
     if ((first == 'R' && second == 'D') || (first == 'F' && second == 'I')) return true;
   }
@@ -325,7 +318,7 @@ bool From_TMF31::IsCodeNext() {
   BufferedTextReader& source = *in_.source;
   const bool isEnd = source.Peek(1) == '/';
   return source.Peek() == '<' && IsCapital(source.Peek(1 + isEnd)) && IsCapital(source.Peek(2 + isEnd)) &&
-         !IsNameCharacter(source.Peek(3 + isEnd));
+         !IsInName(source.Peek(3 + isEnd));
 }
 
 void From_TMF31::ReadCode() {
@@ -341,9 +334,9 @@ void From_TMF31::ReadCode() {
     WriteString("<");
     return;
   }
-  source.Skip(1);
-  code_ = source.PeekText().substr(0, 2 + isEnd);
-  source.Skip(2 + isEnd);
+  code_ = isEnd ? "/" : "";
+  code_ += {static_cast<char>(first), static_cast<char>(second)};
+  source.Skip(3 + isEnd);
   const CodeForm* form = FindCode(MakeWord(static_cast<char>(first), static_cast<char>(second)));
   if (!form || (isEnd && !form->endClasses)) return ReportProblem(msg::kNoSuchCode, startOffset);
   if (!((isEnd ? form->endClasses : form->classes) & (scope_->openClasses | kEverywhere)))
@@ -435,9 +428,9 @@ Formats From_TMF31::ReadFormatList(uint32_t classes, Formats formats) {
   return formats;
 }
 
-std::optional<std::string_view> From_TMF31::SkipThrough(std::initializer_list<std::string_view> terminators,
-                                                        size_t* foundIndex) {
-  const std::optional<std::string_view> skipped = in_.source->SkipThrough(terminators, foundIndex);
+std::optional<std::u32string_view> From_TMF31::SkipThrough(
+    std::initializer_list<std::string_view> terminators, size_t* foundIndex) {
+  const std::optional<std::u32string_view> skipped = in_.source->SkipThrough(terminators, foundIndex);
   if (!skipped) ReportProblem(msg::kCommentNotEnded);
   return skipped;
 }

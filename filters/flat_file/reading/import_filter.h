@@ -138,8 +138,8 @@ class From_TMF31 final : public flt::CFromFilter {
   void CloseAndEnterScope();
   void EndScope(Scope::Kind kind);
   Formats ReadFormatList(uint32_t classes, Formats formats = {});
-  std::optional<std::string_view> SkipThrough(std::initializer_list<std::string_view> terminators,
-                                              size_t* foundIndex = nullptr);
+  std::optional<std::u32string_view> SkipThrough(std::initializer_list<std::string_view> terminators,
+                                                 size_t* foundIndex = nullptr);
   std::string FindFile(const std::string& name) const;
   // If the source names a file, call `MayIncludeFile` before you read this file, and `AddIncludedFile` if its
   // content is used.

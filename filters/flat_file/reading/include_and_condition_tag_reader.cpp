@@ -10,7 +10,7 @@ namespace flat {
 
 void From_TMF31::Comment(CodeWord) {
   Close();
-  const std::string text(SkipThrough({"</CM>"}).value_or(""));
+  const std::string text = in_.source->Convert(SkipThrough({"</CM>"}).value_or(U""));
   if (sendsComments_ && !(scope_->openClasses & (kHead | kDefinitions)) && !text.empty())
     SendCode(TF_COMMENT, text.c_str(), text.size());
 }

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <charconv>
 #include <cmath>
-#include <cstring>
 
 #include "common/ascii_case.h"
 #include "filters/flat_file/flat.enu.h"
@@ -19,6 +18,10 @@ bool IsNumberCharacter(int c) {
 }
 bool IsHexDigit(int c) {
   return IsDigit(c) || (IsLetter(c) && (c | 0x20) <= 'f');
+}
+
+bool IsDelimiter(int c) {
+  return c == ',' || c == ';' || c == ':' || c == '>';
 }
 
 template <class Test>
@@ -38,6 +41,15 @@ uint64_t ReadDigits(const std::string& digits, int base) {
 
 }  // namespace
 
+bool IsInName(int c) {
+  constexpr int kFirstForeign = 0x80;
+  if (c < kFirstForeign) return IsNameCharacter(c);
+  const auto code = static_cast<char32_t>(c);
+  const std::string converted = platform::Transliterate({&code, 1});
+  return std::ranges::all_of(converted,
+                             [](char byte) { return IsNameCharacter(static_cast<uint8_t>(byte)); });
+}
+
 void TagParameterReader::SkipBlanks() {
   while (source->Peek() == ' ' || source->Peek() == '\t') source->Skip();
 }
@@ -49,8 +61,7 @@ bool TagParameterReader::IsNext(char character) {
 
 bool TagParameterReader::IsDelimiterNext() {
   SkipBlanks();
-  const int next = source->Peek();
-  return next > ' ' && std::strchr(",;:>", next);
+  return IsDelimiter(source->Peek());
 }
 
 bool TagParameterReader::Accept(Delimiter delimiter) {
@@ -66,7 +77,7 @@ bool TagParameterReader::Accept(Delimiter delimiter) {
 
 TagParameterReader& TagParameterReader::Expect(Delimiter delimiter) {
   const int next = source->Peek();
-  const bool isInName = source->GetOffset() == nameEnd_ && next > ' ' && !std::strchr(",;:>", next);
+  const bool isInName = source->GetOffset() == nameEnd_ && next > ' ' && !IsDelimiter(next);
   if (Accept(delimiter)) return *this;
   if (source->Peek() == BufferedTextReader::kEnd) Warn(msg::kUnexpectedEnd);
   throw BadCode{isInName ? msg::kNameNeedsQuotes : msg::kColonExpected + delimiter};
@@ -75,7 +86,7 @@ TagParameterReader& TagParameterReader::Expect(Delimiter delimiter) {
 CodeWord TagParameterReader::PeekWord() {
   SkipBlanks();
   const int first = source->Peek(), second = source->Peek(1);
-  if (!IsCapital(first) || !IsCapital(second) || IsNameCharacter(source->Peek(2))) return kNoWord;
+  if (!IsCapital(first) || !IsCapital(second) || IsInName(source->Peek(2))) return kNoWord;
   return MakeWord(static_cast<char>(first), static_cast<char>(second));
 }
 
@@ -112,8 +123,8 @@ bool TagParameterReader::AcceptCommaUnless(std::initializer_list<CodeWord> words
   return std::ranges::find(words, PeekWord(kComma)) == words.end() && Accept(kComma);
 }
 
-std::string TagParameterReader::ReadQuotedText(size_t maxLength) {
-  std::string text;
+std::u32string TagParameterReader::ReadQuotedText() {
+  std::u32string text;
   for (source->Skip();; source->Skip()) {
     const int c = source->Peek();
     if (c == BufferedTextReader::kEnd) return text;
@@ -122,15 +133,20 @@ std::string TagParameterReader::ReadQuotedText(size_t maxLength) {
       source->Skip();
       if (source->Peek() != '"') return text;
     }
-    if (text.size() < maxLength) text += static_cast<char>(c);
+    text += static_cast<char32_t>(c);
   }
 }
 
-std::string TagParameterReader::ReadOptionalName(size_t maxLength) {
-  if (IsNext('"')) return ReadQuotedText(maxLength);
-  const std::string name = ReadWhile(*source, IsNameCharacter, maxLength);
+std::u32string TagParameterReader::ReadOriginalName() {
+  if (IsNext('"')) return ReadQuotedText();
+  std::u32string name;
+  for (int c; IsInName(c = source->Peek()); source->Skip()) name += static_cast<char32_t>(c);
   if (!name.empty()) nameEnd_ = source->GetOffset();
   return name;
+}
+
+std::string TagParameterReader::ReadOptionalName(size_t maxLength) {
+  return source->Convert(ReadOriginalName()).substr(0, maxLength);
 }
 
 std::string TagParameterReader::ReadName(size_t maxLength) {
@@ -140,21 +156,18 @@ std::string TagParameterReader::ReadName(size_t maxLength) {
 }
 
 FileName TagParameterReader::ReadFileName() {
-  SkipBlanks();
-  const uint64_t start = source->GetOffset();
-  FileName file{ReadName(kMaxFileName), {}};
-  std::string originalText = source->GetOriginalText(start);
-  if (originalText.starts_with('"')) {
-    originalText = originalText.substr(1, originalText.size() - 2);
-    for (size_t at = 0; (at = originalText.find("\"\"", at)) != originalText.npos; ++at)
-      originalText.erase(at, 1);
-  }
-  file.systemName = originalText.empty() ? file.name : originalText;
-  return file;
+  const std::u32string original = ReadOriginalName();
+  const std::string name = source->Convert(original).substr(0, kMaxFileName);
+  if (name.empty()) throw BadCode{msg::kEmptyParameter};
+  const auto isForeign = [](char32_t code) { return platform::FromUnicode(code, 0) == 0; };
+  if (std::ranges::none_of(original, isForeign)) return {name, name};
+  std::string systemName;
+  for (const char32_t code : original) platform::AppendUtf8(code, &systemName);
+  return {name, systemName};
 }
 
 std::string TagParameterReader::ReadBlock() {
-  std::string text;
+  std::u32string text;
   bool isQuoted = false;
   for (size_t open = 0;; source->Skip()) {
     const int c = source->Peek();
@@ -167,9 +180,9 @@ std::string TagParameterReader::ReadBlock() {
     } else if (!isQuoted && c == '<') {
       ++open;
     } else if (!isQuoted && c == '>' && open-- == 0) {
-      return text;
+      return source->Convert(text);
     }
-    text += static_cast<char>(c);
+    text += static_cast<char32_t>(c);
   }
 }
 

@@ -25,6 +25,10 @@ struct FileName {
 
 enum Delimiter { kColon, kComma, kSeparator /* any of , ; : */, kClose };
 
+// Like `IsNameCharacter`, but for characters in Unicode. The characters that replace them in Windows-1252
+// decide.
+bool IsInName(int c);
+
 class TagParameterReader {
  public:
   static constexpr size_t kMaxName = 127, kMaxLocator = 511, kMaxFileName = 4095, kAnyLength = SIZE_MAX;
@@ -92,7 +96,8 @@ class TagParameterReader {
 
  private:
   void SkipBlanks();
-  std::string ReadQuotedText(size_t maxLength);
+  std::u32string ReadQuotedText();
+  std::u32string ReadOriginalName();  // returns an empty string if there is no name
   std::optional<double> ReadUnitAndConvert(double number);
   double ReadTwips(double number);
   int32_t LimitTwips(double twips, int32_t min, int32_t max);

@@ -15,7 +15,7 @@ std::optional<tagTAVID> AcceptRecordNumber(TagParameterReader& in) {
   const uint64_t before = in.source->GetOffset();
   if (in.AcceptBeforeNumber(kComma)) {
     const uint32_t number = in.Count();
-    if (in.IsNext('>') || !IsNameCharacter(in.source->Peek())) return tagTAVID{number};
+    if (in.IsNext('>') || !IsInName(in.source->Peek())) return tagTAVID{number};
   }
   in.source->Seek(before);
   return std::nullopt;
