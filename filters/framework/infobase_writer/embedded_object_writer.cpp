@@ -82,7 +82,8 @@ bool EmbeddedObjectWriter::HasSameContent(const tagTAVID& existingId, const char
 // Reports that a picture isn't stored, because the infobase contains a different one with the same name.
 void EmbeddedObjectWriter::LogIgnoredPicture(const char* name, const FLTOBJECTDEF& definition) const {
   const auto first = pictureFiles_.find(platform::ToLower(name));
-  if (first == pictureFiles_.end() || definition.mode == FLTDEF_KEEP)
+  const bool exists = flt::ReadFileStart(NullToEmpty(definition.file), 0).has_value();
+  if (first == pictureFiles_.end() || definition.mode == FLTDEF_KEEP || !exists)
     host_.Log(msg::kNotRedefined, kHandlerObjectsClass, name);
   else
     host_.Log(msg::kPicturesWithSameName, name, first->second, definition.file);

@@ -522,9 +522,11 @@ TEST_F(WriterTest, DifferentPicturesWithSameNameAreError) {
   ImportCodes(define("file='one'") + define("file='same'") + define("file='other' mode=1") +
               define("file='other'"));
   EXPECT_EQ(TakeLogMessages(), "");
-  ImportCodes(define("file='one' mode=1") + define("file='other' mode=3") + define("file='other'"));
-  EXPECT_EQ(TakeLogMessages(), "Brixa Objects 'p' Not ReDefined, new def ignored\n" +
-                                   flt::GetMessageText(msg::kPicturesWithSameName, {"p", "one", "other"}));
+  ImportCodes(define("file='one' mode=1") + define("file='other' mode=3") + define("file='missing'") +
+              define("file='other'"));
+  const std::string warning = "Brixa Objects 'p' Not ReDefined, new def ignored\n";
+  EXPECT_EQ(TakeLogMessages(),
+            warning + warning + flt::GetMessageText(msg::kPicturesWithSameName, {"p", "one", "other"}));
 }
 
 TEST_F(WriterTest, ObjectsFromInfobasesAreKeptApart) {
