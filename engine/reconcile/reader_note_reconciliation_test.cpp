@@ -754,10 +754,13 @@ TEST_F(ReconcileTest, DetectsChangesInCopyOfMaster) {
   ASSERT_THAT(GetIdsToReconcile(shadow), IsEmpty());
   Commit(shadow);
 
+  const auto mastersVersion = master->infobase->GetVersion();
   Srv_CloseInfobase(std::exchange(shadow, nullptr));
   Srv_CloseInfobase(master);
-  Rewrite(copy, title, "Law of Rents");
-  Commit(copy);
+  do {
+    Rewrite(copy, title, "Law of Rents");
+    Commit(copy);
+  } while (copy->infobase->GetVersion() <= mastersVersion);
   Srv_CloseInfobase(copy);
   std::filesystem::rename("Copy.tav", "Law.tav");
   OpenShadow();

@@ -258,6 +258,7 @@ TEST_F(Reader, HelpViewerReusesViewAndEndsWithLastClient) {
   first.Close();
   ExpectMessageBox();
   SendCommand(second, "[Help(\"i.tav|FALSE|nothing\")]");
+  RunIdleProcessing();  // carries out the command
   EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(HasMessage(msg::kNoHelpOnTopic, "bqrenu4")));
   EXPECT_FALSE(Quits());
   EXPECT_THAT(TakeLog(), ElementsAre("open h.tav", "query [Group A]", "mode 2", "ask h.tav", "reopen i.tav",
