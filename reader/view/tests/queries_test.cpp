@@ -89,6 +89,22 @@ TEST_F(QueriesTest, ReportsOnceThatSearchedFileWasReplaced) {
   EXPECT_THAT(GetMessageBoxTexts(), ElementsAre(message, message));
 }
 
+TEST_F(QueriesTest, SavedNotesReportOnceThatMasterWasReplaced) {
+  StartOnBook();
+  CreateNotes();
+  MakeBook("new.tav");
+  std::filesystem::rename("new.tav", "book.tav");
+  ExpectMessageBox();
+  for (const char* name : {"First", "Second"}) {
+    AddGroup(name);
+    RunCommand("Save");
+    RunIdleProcessing();
+    EXPECT_FALSE(Tav_IsModified(TavView_GetTav(View())));
+  }
+  EXPECT_THAT(GetMessageBoxTexts(),
+              ElementsAre(uikit::FormatResourceString(msg::kSearchesReplacedFile, {"book.tav"})));
+}
+
 TEST_F(QueriesTest, ReportsReplacedMasterEvenIfNotesAreUnsaved) {
   StartOnBook();
   CreateNotes();

@@ -306,7 +306,15 @@ bool TavView_CheckForDamage(tagTAVVIEW* view) {
 bool TavView_Refresh(tagTAVVIEW* view, bool dropsChanged) {
   ReadIdentity(view);
   if (dropsChanged && !RebuildPage(view->documentPage)) return false;
-  if (!uikit::CheckManagerResult(RefreshInfobase(view->infobase.get(), view->window))) return false;
+  if (!uikit::CheckManagerResult(RefreshInfobase(view->infobase.get(), view->window))) {
+    // After a new edition was published, notes can still be saved, and the view continues to use the old
+    // edition. Only a user who wants to see the latest version has to open the infobase again now.
+    if (dropsChanged || Tav_IsModified(view->infobase.get()) || FindReplacedFile(view).empty()) return false;
+    uikit::Brevio_SetError({});
+    Frame_PostRequest([window = view->window] {
+      if (const tagTAVVIEW* saved = TavView_GetViewData(window)) ReportReplacedFile(saved);
+    });
+  }
   TavView_EnumerateQueryTemplates(view);
   TavView_SetWindowCaption(view);
   Contents_Refresh(view->contents);

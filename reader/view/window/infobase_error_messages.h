@@ -23,9 +23,12 @@ std::string FindReadError(const tagTAVVIEW* view);
 // error message, because only this text names the master.
 bool SetDamageError(const std::string& locator, const std::string& reason);
 
-// If another file now has the path of the view's infobase or of its master, tells the user that searches
-// still use the old file. This usually happens when a new edition is published. Each open infobase is
-// reported only once. The user may close the view while the message is open.
+// If another file now has the path of the view's infobase or of its master, returns the name of this file.
+// Otherwise, returns an empty string. This usually happens when a new edition is published.
+std::string FindReplacedFile(const tagTAVVIEW* view);
+
+// If there is such a file, tells the user that searches still use the old one. Each open infobase is reported
+// only once. The user may close the view while the message is open.
 void ReportReplacedFile(const tagTAVVIEW* view);
 
 // If the reason is that this infobase or its master is damaged or incomplete, returns the name of the damaged

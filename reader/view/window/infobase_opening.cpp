@@ -75,6 +75,13 @@ std::list<Shown>& ShownInfobases() {
   return *all;
 }
 
+Shown* FindShown(const std::shared_ptr<tagTAV>& infobase) {
+  std::list<Shown>& all = ShownInfobases();
+  const auto found =
+      std::ranges::find_if(all, [&](const Shown& shown) { return shown.infobase.lock() == infobase; });
+  return found == all.end() ? nullptr : &*found;
+}
+
 // Returns 0 if there is no such file.
 ino_t GetInode(const std::string& locator) {
   struct stat status;
@@ -286,29 +293,35 @@ void TavView_ForgetPassPhrases() {
   SessionPasswords().clear();
 }
 
-void ReportReplacedFile(const tagTAVVIEW* view) {
+std::string FindReplacedFile(const tagTAVVIEW* view) {
   const std::shared_ptr<tagTAV> infobase = view->infobase;
-  const ZWND window = view->window;
-  const auto shown = std::ranges::find_if(
-      ShownInfobases(), [&](const Shown& other) { return other.infobase.lock() == infobase; });
-  if (shown == ShownInfobases().end() || shown->isReplacementReported) return;
+  Shown* const shown = FindShown(infobase);
+  if (!shown) return {};
   const std::string file = GetLocator(infobase.get()), master = GetMasterLocator(infobase.get());
   const ino_t currentFile = GetInode(file), currentMaster = GetInode(master);
   const bool isOtherFile = currentFile != 0 && currentFile != shown->file;
   const bool isOtherMaster = currentMaster != 0 && shown->master != 0 && currentMaster != shown->master;
-  if (!isOtherFile && !isOtherMaster) return;
+  if (!isOtherFile && !isOtherMaster) return {};
   // In some network folders, the inodes also change when the folder is mounted again, or when the engine
   // opens the file again to edit it. Only the engine can distinguish this from a replacement. It doesn't
   // check the master while the shadow has unsaved changes.
-  const bool isRefreshed = RefreshInfobase(infobase.get(), window) == TAV_OK;
+  const bool isRefreshed = RefreshInfobase(infobase.get(), view->window) == TAV_OK;
   if (isRefreshed && isOtherFile) shown->file = currentFile;
   if (isRefreshed && (!isOtherMaster || !Tav_IsModified(infobase.get()))) {
     if (isOtherMaster) shown->master = currentMaster;
-    return;
+    return {};
   }
+  return platform::GetFileName(common::SplitUIL(isRefreshed || !isOtherFile ? master : file).path);
+}
+
+void ReportReplacedFile(const tagTAVVIEW* view) {
+  const std::shared_ptr<tagTAV> infobase = view->infobase;
+  const ZWND window = view->window;
+  Shown* const shown = FindShown(infobase);
+  if (!shown || shown->isReplacementReported) return;
+  const std::string name = FindReplacedFile(view);
+  if (name.empty()) return;
   shown->isReplacementReported = true;
-  const std::string name =
-      platform::GetFileName(common::SplitUIL(isRefreshed || !isOtherFile ? master : file).path);
   Dlg_MessageBox(window, uikit::FormatResourceString(msg::kSearchesReplacedFile, {name}),
                  uikit::Brevio_GetTitle(), kIconWarning);
 }
