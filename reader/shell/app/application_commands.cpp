@@ -44,12 +44,15 @@ const std::string& Frame_FindTavFind() {
 
 bool App_DoNewFile() {
   const std::optional<tagNEWDLG> chosen = NewDialog();
-  return !chosen || TavView_Create(chosen->path, chosen->options, chosen->indexPopups, chosen->indexNotes);
+  if (!chosen) return true;
+  const ZWND view = TavView_Create(chosen->path, chosen->options, chosen->indexPopups, chosen->indexNotes);
+  if (!view || !g_bBrixaHelp) return view;
+  return TavView_Close(view, false) && Frame_OpenInfobase(chosen->path);
 }
 
 bool App_DoOpenFile() {
   std::optional<tagOPENDLG> chosen = OpenDialog();
-  return !chosen || TavView_Open(chosen->path, &chosen->options);
+  return !chosen || Frame_OpenInfobase(chosen->path, &chosen->options);
 }
 
 bool TavView_DoClose() {

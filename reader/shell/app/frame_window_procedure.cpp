@@ -37,7 +37,7 @@ void OnDropFiles(const std::vector<std::string>& paths) {
   Frame_PostRequest([paths] {
     Dlg_HandleDroppedFiles(paths, [](const std::string& path) -> std::vector<std::string> {
       uikit::Brevio_SetError({});
-      if (TavView_Open(path) || !*uikit::Brevio_GetError()) return {};
+      if (Frame_OpenInfobase(path) || !*uikit::Brevio_GetError()) return {};
       return {uikit::Brevio_GetError()};
     });
   });

@@ -272,6 +272,33 @@ TEST_F(Reader, HelpViewerReusesViewAndEndsWithLastClient) {
   Loop_Run();
 }
 
+TEST_F(Reader, HelpViewerHandsInfobasesOverToReader) {
+  platform::ProgramRecorder programs;
+  Start({"-BrixaHelp", "help.tav"});
+  const std::string help = platform::GetBuildPath("tests/help.tav");
+  const auto choose = [this](uint32_t command, const std::string& name) {
+    ExpectDialog(kFileDialog, [&](ZWND dialog) {
+      Wnd_SetText(Wnd_FindByClass(dialog, "Edit").at(0), folder_ + "/" + name);
+      ClickControl(dialog, kIdOk);
+    });
+    RunCommand(command);
+  };
+  std::ofstream("old.tav").flush();
+  choose(msg::kCmdOpen, "old.tav");
+  choose(msg::kCmdNew, "new.tav");
+  DropFiles(Frame_GetWindow(), {"/b/dropped.tav"});
+  RunIdleProcessing();
+  Frame_AddToRecentFileList("/b/recent.tav");
+  RunCommand(msg::kCmdFirstRecentFile);
+  const std::string start = platform::GetProgramPath() + "|-SingleInstance|-I|", here = start + folder_;
+  EXPECT_THAT(programs.TakeCalls(), ElementsAre(here + "/old.tav", here + "/new.tav",
+                                                start + "/b/dropped.tav", start + "/b/recent.tav"));
+  Frame_AddToRecentFileList(help);
+  RunCommand(msg::kCmdFirstRecentFile);
+  EXPECT_THAT(TakeLog(), ElementsAre("create " + folder_ + "/new.tav popups notes",
+                                     "destroy " + folder_ + "/new.tav", "open " + help));
+}
+
 TEST_F(Reader, F1OpensHelpOfPopup) {
   Start();
   Wnd_RegisterClass({.name = "Trial Popup",

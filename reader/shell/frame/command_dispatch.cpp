@@ -8,6 +8,9 @@
 #include "platform/desk/loop.h"
 #include "platform/desk/main_window.h"
 #include "platform/desk/window.h"
+#include "platform/dynamic_library_loading.h"
+#include "platform/path.h"
+#include "platform/program_launcher.h"
 #include "reader/editing/commands/commands.enu.h"
 #include "reader/shell/extension_notifications.h"
 #include "reader/shell/frame/main_window_state.h"
@@ -47,7 +50,7 @@ bool Frame_DoRecentFileList(size_t index) {
   CRecentFileList& recent = GetFrameState().settings.recentFiles;
   if (index >= recent.GetFiles().size()) return true;
   const std::string locator = recent.GetFiles()[index];
-  if (TavView_Open(locator)) return true;
+  if (Frame_OpenInfobase(locator)) return true;
   // If there is no error message, the user has only canceled the password dialog, so the file stays in the
   // list.
   if (*uikit::Brevio_GetError()) recent.Remove(locator);
@@ -201,6 +204,15 @@ bool Frame_CanClose() {
     tagTAV* infobase = TavView_GetTav(view);
     return (infobase && !asked.insert(infobase).second) || Wnd_Send(view, FM_QUERYENDSESSION) != 0;
   });
+}
+
+bool Frame_OpenInfobase(const std::string& locator, tagTAVOPENOPTIONSA* options) {
+  // The list of recent files in the help viewer also contains the help.
+  const bool isHelp = platform::GetDir(locator) == platform::GetDir(platform::GetModulePathAt());
+  if (!g_bBrixaHelp || isHelp) return TavView_Open(locator, options);
+  const platform::ProgramCall reader{{platform::GetProgramPath(), "-SingleInstance", "-I", locator}};
+  return platform::StartProgram(reader).kind == platform::ProgramResult::kRunning ||
+         uikit::Brevio_Fail(msg::kCannotStartProgram, {"Brevio"});
 }
 
 void Frame_OpenOrShowError(const std::string& locator) {

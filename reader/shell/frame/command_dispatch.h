@@ -3,6 +3,7 @@
 
 #include <string>
 
+#include "manager/tav.h"
 #include "platform/desk/keys.h"
 #include "uikit/commands/command_manager.h"
 
@@ -30,6 +31,10 @@ void Frame_UpdateToolBars();
 // Reports whether all infobases can be closed. If necessary, asks the user to save changes, but only once for
 // each infobase.
 bool Frame_CanClose();
+// Opens an infobase that the user has chosen in a new view. The help viewer instead hands it over to the
+// reader, and starts the reader if it isn't running. The help viewer has no toolbars for editing, and closes
+// its infobases when it shows another help topic or exits. `options` can be null.
+bool Frame_OpenInfobase(const std::string& locator, tagTAVOPENOPTIONSA* options = nullptr);
 // Opens an infobase in a new view. If this fails, displays the error message.
 void Frame_OpenOrShowError(const std::string& locator);
 // Displays the current error message, unless it is empty.
