@@ -178,7 +178,9 @@ class TakenNames : public ProductionTest, protected RunWatcher {
         return true;
       case kSource:
         WriteFile(name, "mine");
+        user_.answersYes = false;  // doesn't leave out files that have the name of an output file
         document_->InsertFiles({name}, "Text");
+        user_.answersYes = true;
         return true;
       case kLinkToFile:
         fs::create_symlink(home + "/notes.txt", name);
