@@ -4,6 +4,7 @@
 #include <functional>
 #include <map>
 
+#include "controls/embedded_file_opening_api.h"
 #include "dialogs/links/embedded_file_links.h"
 #include "dialogs/links/link_target_dialogs.enu.h"
 #include "dialogs/objects/objects.enu.h"
@@ -151,6 +152,32 @@ std::string GetStoreFormat(const std::vector<FileDialogFilter>& filters, size_t 
   // includes it or the last filter is selected.
   const bool typedCounts = filterIndex + 1 == filters.size() || std::ranges::any_of(filters, hasTyped);
   return typed.size() > 1 && typedCounts ? typed.substr(1) : FirstExtension(filters.at(filterIndex));
+}
+
+void SuggestOriginalFile(tagTAV* infobase, const std::string& handlerClass, const tagTAVID& object,
+                         const std::string& name, desk::FileDialog* request) {
+  const Key key = uikit::ObjectHandlersKey().GetSubkey(handlerClass);
+  // If the class has its own file format, the picture is only a part of the object.
+  if (!key.GetSubkey(kExport).GetSubkeyNames().empty()) return;
+  const std::unique_ptr<LoadedObjectHandler> handler = LoadedObjectHandler::Load(handlerClass);
+  const auto findType = handler ? handler->Find<Obj_QueryMimeType_Func>("Obj_QueryMimeType") : nullptr;
+  tagTAVOBJECT* stream = nullptr;
+  if (!findType || Tav_OpenObject(infobase, &object, TAVOBJECT_READ, &stream) != TAV_OK) return;
+  const auto isStoredIn = [&](const FileDialogFilter& filter) {
+    const std::string type = "image/" + FirstExtension(filter) + '\0';  // followed by a second zero
+    const char* found = "";
+    return findType(infobase, &object, stream, type.c_str(), &found) == 0 && *found;
+  };
+  const auto original = std::ranges::find_if(request->filters, isStoredIn);
+  Tav_CloseObject(stream);
+  if (original == request->filters.end()) return;
+  request->filter = static_cast<int>(original - request->filters.begin());
+  request->path = MakeSafeFileName(platform::ToUtf8(name));
+  const std::string extension(platform::FindPathComponents(request->path).extension);
+  if (HasExtension(*original, extension)) return;
+  const bool isOfOtherType = HasExtension({.patterns = ImportPatterns(key).all}, extension);
+  if (isOfOtherType) request->path.resize(request->path.size() - extension.size());
+  request->path += '.' + platform::ToLower(FirstExtension(*original));
 }
 
 std::optional<std::string> GetHandlerClass(tagTAV* infobase, const tagTAVID& object) {

@@ -8,8 +8,7 @@
 #include <vector>
 
 #include "manager/tav.h"
-#include "platform/desk/types.h"
-#include "platform/file_dialog_filter.h"
+#include "platform/desk/common_dialogs.h"
 
 namespace dialogs {
 
@@ -28,6 +27,11 @@ bool GetExportFilterString(const std::string& handlerClass, std::vector<platform
 // the user has selected, and `path` is the name that the user has chosen for the file.
 std::string GetStoreFormat(const std::vector<platform::FileDialogFilter>& filters, size_t filterIndex,
                            const std::string& path);
+// Looks for the filter that stores the object's picture unchanged, such as JPEG for a photo. If there is one,
+// selects this filter in the file dialog, and suggests the name of the original file. `name` is the object's
+// name. `request` must already contain the filters.
+void SuggestOriginalFile(tagTAV* infobase, const std::string& handlerClass, const tagTAVID& object,
+                         const std::string& name, desk::FileDialog* request);
 
 // Returns the class of the handler for this object, or nullopt if this class can't be read.
 std::optional<std::string> GetHandlerClass(tagTAV* infobase, const tagTAVID& object);

@@ -158,6 +158,7 @@ class CObjMgrDlg : public LinkTargetListDialog {
     FileDialog request{.title = GetString(msg::kStoreObject)};
     if (!GetExportFilterString(*handler, &request.filters)) return ShowCurrentError();
     if (remembered.storeFilter < std::ssize(request.filters)) request.filter = remembered.storeFilter;
+    SuggestOriginalFile(listedInfobase_, *handler, *object, GetName(), &request);
     request.defaultExtension = GetStoreFormat(request.filters, request.filter, {});
     if (!Dlg_ChooseFileToSave(Window(), &request)) return;
     remembered.storeFilter = request.filter;

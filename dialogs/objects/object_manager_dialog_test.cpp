@@ -69,6 +69,30 @@ TEST_F(ObjectManager, LoadsShowsStoresRenamesAndDeletesObjects) {
   EXPECT_EQ(GetName(infobase_, object), "Dot");
 }
 
+TEST_F(ObjectManager, SuggestsToSavePhotosUnchanged) {
+  ShowRecords({"text"});
+  const auto read = [](const char* file) {
+    return (std::ostringstream() << std::ifstream(file).rdbuf()).str();
+  };
+  ExpectDialog(kObjectManager, [&](ZWND dialog) {
+    Load(dialog, "dot.bmp");
+    ExpectFileDialog(startFolder_ + "/photo.JPG");
+    ClickControl(dialog, kStore);
+    Load(dialog, "photo.JPG");
+    std::filesystem::rename("photo.JPG", "original.png");
+    ExpectDialog(kFileDialog, [](ZWND files) { ClickControl(files, kIdOk); });
+    ClickControl(dialog, kStore);
+    EXPECT_EQ(read("photo.JPG"), read("original.png"));
+    Load(dialog, "original.png");  // has the wrong extension
+    ExpectDialog(kFileDialog, [](ZWND files) { ClickControl(files, kIdOk); });
+    ClickControl(dialog, kStore);
+    EXPECT_EQ(read("original.jpg"), read("original.png"));
+    ClickControl(dialog, kIdCancel);
+  });
+  tagTAVID object{};
+  EXPECT_FALSE(ObjectManagerDialog(nullptr, infobase_, &object));
+}
+
 TEST_F(ObjectManager, DoesNotLoadPicturesThatCannotBeDisplayed) {
   ShowRecords({"text"});
   std::ofstream("web.jpg") << "RIFF" << std::string(4, 'x') << "WEBPVP8 ";
