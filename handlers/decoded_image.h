@@ -38,7 +38,8 @@ struct Image {
   bool opaque = false;                     // true if the picture is known to have no transparency
   std::shared_ptr<const uint32_t> pixels;  // same format as in `platform::Raster`
   // A JPEG file with the same pixels, which is used for printing and exporting. This is the original file, or
-  // an upright copy if the original is stored sideways. Set only if `pixels` has the full size.
+  // a new one if the original is stored sideways or in a different color space. Set only if `pixels` has the
+  // full size.
   std::shared_ptr<const std::string> jpeg;
 };
 

@@ -1,4 +1,6 @@
 #include <QBuffer>
+#include <QColorSpace>
+#include <QColorTransform>
 #include <QImageReader>
 #include <QtEndian>
 
@@ -67,6 +69,23 @@ QImage Turn(const QImage& image, QImageIOHandler::Transformations transformation
   return turned;
 }
 
+// Reports whether the colors of the picture would look wrong, usually dull, if its color profile were
+// ignored. Many photos have a profile that hardly differs from sRGB. The gamma alone doesn't count, because
+// some programs write a wrong one to PNG files.
+bool NeedsColorProfile(const QImage& image) {
+  constexpr int kMaxDifference = 5;
+  const QColorSpace space = image.colorSpace();
+  if (image.pixelFormat().colorModel() != QPixelFormat::RGB || !space.isValid() ||
+      space.primaries() == QColorSpace::Primaries::SRgb)
+    return false;
+  const QColorTransform transform = space.transformationToColorSpace(QColorSpace::SRgb);
+  return std::ranges::any_of(std::array{0xFFC06060, 0xFF60C060, 0xFF6060C0}, [&](QRgb stored) {
+    const QRgb shown = transform.map(stored);
+    return std::max({std::abs(qRed(shown) - qRed(stored)), std::abs(qGreen(shown) - qGreen(stored)),
+                     std::abs(qBlue(shown) - qBlue(stored))}) > kMaxDifference;
+  });
+}
+
 // Decodes a picture with Qt. Only the Qt plug-in for this image type is used, even if the data looks like
 // another type.
 class Decoder {
@@ -94,18 +113,24 @@ class Decoder {
     const QSize limited = (IsTurned() ? size.transposed() : size).boundedTo(StoredSize());
     if (!limited.isEmpty() && limited != StoredSize()) reader_.setScaledSize(limited);
   }
+  // Converts the colors to sRGB if necessary.
   Image Read() {
     QImage image =
         reader_.scaledSize().isValid() ? QImage() : AllocateImage(StoredSize(), reader_.imageFormat());
     if (!reader_.read(&image)) return {};
+    hasChangedColors_ = NeedsColorProfile(image);
+    if (hasChangedColors_) image.convertToColorSpace(QColorSpace::SRgb);
     Image decoded = FromQImage(std::move(image));
     return IsUpright() ? decoded : FromQImage(Turn(ToQImage(decoded), reader_.transformation()));
   }
+  // Reports whether `Read` returned the pixels exactly as they are stored in the file.
+  bool HasKeptPixels() const { return IsUpright() && !hasChangedColors_; }
 
  private:
   QByteArray bytes_;
   QBuffer buffer_;
   QImageReader reader_;
+  bool hasChangedColors_ = false;
 };
 
 struct TiffPage {
@@ -251,8 +276,8 @@ bool Read(std::string_view type, std::string_view bytes, ZSIZE minSize, PICTINFO
   if (type == "JPG") decoder.LimitTo({minSize.width, minSize.height});
   info->picture = decoder.Read();
   if (type == "JPG" && !minSize.width && info->picture.pixels) {
-    std::optional<std::string> upright = info->isTurned ? Write("JPG", *info) : std::string(bytes);
-    if (upright) info->picture.jpeg = std::make_shared<const std::string>(std::move(*upright));
+    std::optional<std::string> jpeg = decoder.HasKeptPixels() ? std::string(bytes) : Write("JPG", *info);
+    if (jpeg) info->picture.jpeg = std::make_shared<const std::string>(std::move(*jpeg));
   }
   return info->picture.pixels != nullptr;
 }

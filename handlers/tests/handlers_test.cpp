@@ -4,6 +4,7 @@
 #include <sys/resource.h>
 #include <sys/stat.h>
 
+#include <QColorSpace>
 #include <QImage>
 #include <fstream>
 #include <map>
@@ -290,6 +291,34 @@ TEST_F(Handlers, PrintsPhotosWithOriginalCompression) {
   EXPECT_EQ(Shell("identify -format '%w %h %[orientation]' upright.jpg"), "200 400 Undefined");
   ASSERT_EQ(Export("Picture", "jpg", "saved.jpg"), "");
   EXPECT_TRUE(Contents("saved.jpg") == Contents("turned.jpg"));
+}
+
+TEST_F(Handlers, ConvertsPhotosWithTheirColorProfile) {
+  constexpr QRgb kBrown = 0xFFB07040;
+  const auto isBrown = [](QRgb color) {
+    return std::abs(qRed(color) - qRed(kBrown)) + std::abs(qGreen(color) - qGreen(kBrown)) +
+               std::abs(qBlue(color) - qBlue(kBrown)) <
+           12;
+  };
+  for (const auto space : {QColorSpace::SRgb, QColorSpace::AdobeRgb, QColorSpace::ProPhotoRgb}) {
+    SCOPED_TRACE(space);
+    QImage photo(80, 40, QImage::Format_RGB32);
+    photo.fill(kBrown);
+    photo.setColorSpace(QColorSpace::SRgb);
+    photo.convertToColorSpace(space);
+    EXPECT_EQ(isBrown(photo.pixel(9, 9)), space == QColorSpace::SRgb);
+    photo.save("photo.jpg", "JPEG", 95);
+    Import("Picture", "photo.jpg");
+    EXPECT_TRUE(isBrown(Shown("Picture", Load("Picture"))[1]));
+
+    const ZDC job = desk::Print_BeginDocument({.file = "a.pdf"}, "");
+    desk::Print_StartPage(job);
+    EXPECT_EQ(CALL("Picture", Obj_Paint)(Load("Picture"), job, 0, 0, nullptr, job), 0);
+    ASSERT_TRUE(desk::Print_FinishDocument(job));
+    Shell("pdfimages -j a.pdf a");
+    EXPECT_TRUE(isBrown(QImage("a-000.jpg").pixel(9, 9)));
+    EXPECT_EQ(Contents("a-000.jpg") == Contents("photo.jpg"), space == QColorSpace::SRgb);
+  }
 }
 
 TEST_F(Handlers, RotatesAndMirrorsPicturesAsTheirFilesSay) {
