@@ -312,7 +312,8 @@ bool TavView_Refresh(tagTAVVIEW* view, bool dropsChanged) {
     if (dropsChanged || Tav_IsModified(view->infobase.get()) || FindReplacedFile(view).empty()) return false;
     uikit::Brevio_SetError({});
     Frame_PostRequest([window = view->window] {
-      if (const tagTAVVIEW* saved = TavView_GetViewData(window)) ReportReplacedFile(saved);
+      const tagTAVVIEW* saved = TavView_GetViewData(window);
+      if (saved && saved->infobase) ReportReplacedFile(saved);
     });
   }
   TavView_EnumerateQueryTemplates(view);
