@@ -5,26 +5,34 @@
 #include "engine/retrieval/exact_term.h"
 #include "engine/retrieval/hit_list.h"
 #include "engine/retrieval/multithreaded_text_parsing.h"
-#include "engine/retrieval/or_node.h"
 #include "engine/retrieval/record_and_heading_sets.h"
 #include "engine/storage/record_sets/hit_merger.h"
 
 namespace retrieval {
 namespace {
 
-void CollectTerms(const CQueryTreeNode& node, Alternatives& words) {
-  if (const auto* term = dynamic_cast<const TermNode*>(&node)) words.push_back(term);
-  for (const auto& child : node.children) CollectTerms(*child, words);
+// An operand consists of single words and of phrases, such as "UTF 8" for "UTF8".
+struct OperandParts {
+  Alternatives words;
+  std::vector<const ProximityNode*> phrases;
+};
+
+void CollectParts(const CQueryTreeNode& node, OperandParts& parts) {
+  if (const auto* term = dynamic_cast<const TermNode*>(&node)) return parts.words.push_back(term);
+  if (const auto* phrase = dynamic_cast<const ProximityNode*>(&node)) return parts.phrases.push_back(phrase);
+  for (const auto& child : node.children) CollectParts(*child, parts);
 }
 
-// Returns the phrase that an operand can also be, such as "UTF 8" for "UTF8". Returns null if there is none.
-ProximityNode* FindAlternativeToWord(CQueryTreeNode& operand) {
-  auto* const phrase = dynamic_cast<ProximityNode*>(&operand);
-  if (phrase && phrase->IsAlternativeToWord()) return phrase;
-  if (!dynamic_cast<const OrNode*>(&operand)) return nullptr;
-  for (const auto& child : operand.children)
-    if (ProximityNode* const found = FindAlternativeToWord(*child)) return found;
-  return nullptr;
+OperandParts GetParts(const CQueryTreeNode& operand) {
+  OperandParts parts;
+  CollectParts(operand, parts);
+  return parts;
+}
+
+// Returns the positions of an operand. `sets` contains those of its single words.
+HitSetPtr AddPhrases(std::vector<HitSetPtr> sets, const OperandParts& operand, storage::HitData hitsToKeep) {
+  for (const ProximityNode* phrase : operand.phrases) sets.push_back(phrase->GetSet());
+  return sets.size() == 1 ? sets[0] : MakeHitSet(UnionOfWords(GetSetPointers(sets), hitsToKeep));
 }
 
 // The positions of an operand's words in a record.
@@ -127,72 +135,75 @@ HitSetPtr FindInField(QueryBackend& infobase, const Item& item, HitSetPtr operan
 }
 
 HitSetPtr ProximityNode::Evaluate(const Evaluation& evaluation, const Scope& scope) {
-  // `GetSeparateWords` needs all records of each word.
-  std::vector<HitSetPtr> sets = IsAlternativeToWord() && NeedsPositions()
-                                    ? EvaluateChildren(evaluation, scope)
-                                    : EvaluateForIntersection(evaluation, scope);
-  if (item.positionSource == PositionSource::kUnknown)
-    return EvaluateByReadingTexts(evaluation, std::move(sets));
-  storage::CSmartSet found = Find(evaluation.infobase, sets, GetHitData());
-  const std::vector<HitSetPtr> words = GetSeparateWords(evaluation, scope, sets);
-  if (words.empty()) return MakeHitSet(std::move(found));
-  const storage::CSmartSet more = Find(evaluation.infobase, words, GetHitData());
-  const storage::CSmartSet* const both[] = {&found, &more};
-  return MakeHitSet(Union(both, GetHitData()));
+  std::vector<HitSetPtr> operands = EvaluateForIntersection(evaluation, scope);
+  if (item.positionSource == PositionSource::kUnknown) operands = ReadPositions(evaluation, operands);
+  wordings_ = GetWordings(operands);
+  return Find(evaluation.infobase, wordings_, GetHitData());
 }
 
-// A phrase has room for only one word per operand. Therefore, a phrase such as "new UTF8 text" is also
-// searched for as "new UTF 8 text".
-std::vector<HitSetPtr> ProximityNode::GetSeparateWords(const Evaluation& evaluation, const Scope& scope,
-                                                       const std::vector<HitSetPtr>& operands) const {
-  std::vector<HitSetPtr> words;
-  if (!IsPhrase()) return words;
+// A phrase has room for only one word per operand. If an operand can also be several words, such as "UTF 8"
+// for "UTF8", these words become operands of the phrase.
+std::vector<ProximityNode::Wording> ProximityNode::GetWordings(const std::vector<HitSetPtr>& operands) const {
+  constexpr size_t kMaxWordings = 1000;
+  std::vector<Wording> wordings{{}};
   for (size_t i = 0; i < operands.size(); ++i) {
-    if (ProximityNode* const separate = FindAlternativeToWord(*children[i])) {
-      for (HitSetPtr& word : separate->EvaluateChildren(evaluation, scope)) words.push_back(std::move(word));
-    } else {
-      words.push_back(operands[i]);
+    std::vector<Wording> alternatives{{operands[i]}};
+    if (IsPhrase())
+      for (const ProximityNode* phrase : GetParts(*children[i]).phrases)
+        if (phrase->IsPhrase())
+          alternatives.insert(alternatives.end(), phrase->wordings_.begin(), phrase->wordings_.end());
+    std::vector<Wording> longer;
+    for (const Wording& alternative : alternatives) {
+      for (const Wording& wording : wordings) {
+        if (longer.size() == kMaxWordings) break;
+        longer.push_back(wording);
+        longer.back().insert(longer.back().end(), alternative.begin(), alternative.end());
+      }
     }
+    wordings = std::move(longer);
   }
-  if (words.size() == operands.size()) words.clear();
-  return words;
+  return wordings;
 }
 
-storage::CSmartSet ProximityNode::Find(QueryBackend& infobase, const std::vector<HitSetPtr>& sets,
-                                       storage::HitData hitsToKeep) const {
-  if (!item.HasFieldTags()) return FindProximityMatches(infobase, GetSetPointers(sets), hitsToKeep, nullptr);
-  const FieldBoundarySets field(infobase, item.id);
-  return FindProximityMatches(infobase, GetSetPointers(sets), hitsToKeep, &field.Get());
+HitSetPtr ProximityNode::Find(QueryBackend& infobase, std::vector<Wording>& wordings,
+                              storage::HitData hitsToKeep) const {
+  std::optional<FieldBoundarySets> field;
+  if (item.HasFieldTags()) field.emplace(infobase, item.id);
+  std::vector<HitSetPtr> found;
+  std::erase_if(wordings, [&](const Wording& wording) {
+    found.push_back(MakeHitSet(FindProximityMatches(infobase, GetSetPointers(wording), hitsToKeep,
+                                                    field ? &field->Get() : nullptr)));
+    const bool isMissing = found.back()->Empty();
+    if (isMissing) found.pop_back();
+    return isMissing;
+  });
+  return found.size() == 1 ? found[0] : MakeHitSet(Union(GetSetPointers(found), hitsToKeep));
 }
 
 // Called if the index doesn't contain the word positions for the field. Reads these positions from the texts
 // of the records that contain all operands.
-HitSetPtr ProximityNode::EvaluateByReadingTexts(const Evaluation& evaluation,
-                                                std::vector<HitSetPtr> sets) const {
-  QueryBackend& infobase = evaluation.infobase;
+std::vector<HitSetPtr> ProximityNode::ReadPositions(const Evaluation& evaluation,
+                                                    const std::vector<HitSetPtr>& operands) const {
   std::vector<const storage::Set*> recordSets;
-  for (const HitSetPtr& set : sets) recordSets.push_back(set.get());
-  const SetPtr recordsWithField = infobase.FieldSetGet(item.id);
+  for (const HitSetPtr& set : operands) recordSets.push_back(set.get());
+  const SetPtr recordsWithField = evaluation.infobase.FieldSetGet(item.id);
   recordSets.push_back(recordsWithField.get());
-  storage::Set candidates = Intersection(std::move(recordSets));
-  if (candidates.Empty()) return nullptr;
-
-  std::vector<Alternatives> operands(children.size());
-  for (size_t i = 0; i < children.size(); ++i) CollectTerms(*children[i], operands[i]);
-  candidates = FindMatchesInTexts(evaluation, operands, std::move(candidates));
+  const storage::Set candidates = FindMatchesInTexts(evaluation, Intersection(std::move(recordSets)));
 
   const storage::HitData hitsToRead{GetHitData().frequencies, true};
-  return MakeHitSet(Find(
-      infobase, ReadPositionsFromTexts(evaluation, item.id, operands, candidates, hitsToRead), GetHitData()));
+  std::vector<Alternatives> words;
+  for (const auto& child : children) words.push_back(GetParts(*child).words);
+  std::vector<HitSetPtr> sets = ReadPositionsFromTexts(evaluation, item.id, words, candidates, hitsToRead);
+  for (size_t i = 0; i < sets.size(); ++i)
+    sets[i] = AddPhrases({sets[i]}, GetParts(*children[i]), hitsToRead);
+  return sets;
 }
 
 // Uses the index of the built-in text field to reduce the number of texts that must be read. This index
 // usually also contains the words of other fields, and may contain their positions. If these positions show
 // that the words of the query aren't near each other in a record, the record is skipped. Records in which the
 // index may lack some words are always read.
-storage::Set ProximityNode::FindMatchesInTexts(const Evaluation& evaluation,
-                                               const std::vector<Alternatives>& operands,
-                                               storage::Set candidates) const {
+storage::Set ProximityNode::FindMatchesInTexts(const Evaluation& evaluation, storage::Set candidates) const {
   constexpr uint32_t kFew = 100;
   QueryBackend& infobase = evaluation.infobase;
   const STAVID textField = infobase.GetTextField();
@@ -201,15 +212,17 @@ storage::Set ProximityNode::FindMatchesInTexts(const Evaluation& evaluation,
   if (candidates.GetCount() <= kFew || !areInText) return candidates;
 
   std::vector<HitSetPtr> words;
-  for (const Alternatives& operand : operands) {
+  for (const auto& child : children) {
+    const OperandParts operand = GetParts(*child);
     std::vector<HitSetPtr> sets;
-    for (const TermNode* term : operand) {
+    for (const TermNode* term : operand.words) {
       if (!dynamic_cast<const ExactTerm*>(term)) return candidates;
       sets.push_back(term->LookUpTerm(evaluation, textField, {.offsets = true}));
     }
-    words.push_back(sets.size() == 1 ? sets[0] : MakeHitSet(Union(GetSetPointers(sets), {.offsets = true})));
+    words.push_back(AddPhrases(std::move(sets), operand, {.offsets = true}));
   }
-  return Union(Intersection(candidates, Find(infobase, words, {})),
+  std::vector<Wording> wordings = GetWordings(words);
+  return Union(Intersection(candidates, *Find(infobase, wordings, {})),
                Intersection(candidates, GetRecordsWithFieldsNotInTextField(infobase)));
 }
 

@@ -13,12 +13,9 @@ class ProximityNode : public CQueryTreeNode {
 
   void BuildHitTermList(CHitList& list) const override;
 
+ protected:
   // Reports whether the operands must be next to each other, in the order of the query.
   virtual bool IsPhrase() const { return false; }
-  // Reports whether this is a phrase that stands for a single word, such as "UTF 8" for "UTF8".
-  virtual bool IsAlternativeToWord() const { return false; }
-
- protected:
   // Finds the records in which the operands are near each other, using the positions of their words. If
   // `field` isn't null, all operands must also be in the same occurrence of this field.
   virtual storage::CSmartSet FindProximityMatches(QueryBackend& infobase, storage::SmartSets operands,
@@ -34,20 +31,20 @@ class ProximityNode : public CQueryTreeNode {
   }
   storage::HitData GetHitDataForChildren(storage::HitData& own) const override {
     own.offsets = true;
-    return {own.frequencies, item.positionSource != PositionSource::kUnknown};
+    return own;
   }
 
  private:
-  storage::CSmartSet Find(QueryBackend& infobase, const std::vector<HitSetPtr>& sets,
-                          storage::HitData hitsToKeep) const;
-  // If some operands can be several words, such as "UTF 8" for "UTF8", returns the records of all words in
-  // one list. Otherwise, returns an empty list. `operands` contains the records of the operands.
-  std::vector<HitSetPtr> GetSeparateWords(const Evaluation& evaluation, const Scope& scope,
-                                          const std::vector<HitSetPtr>& operands) const;
-  HitSetPtr EvaluateByReadingTexts(const Evaluation& evaluation, std::vector<HitSetPtr> sets) const;
-  storage::Set FindMatchesInTexts(const Evaluation& evaluation,
-                                  const std::vector<std::vector<const TermNode*>>& operands,
-                                  storage::Set candidates) const;
+  // The records of the words in one wording, with their positions.
+  using Wording = std::vector<HitSetPtr>;
+
+  // Returns the wordings in which to search for the operands, whose records are in `operands`.
+  std::vector<Wording> GetWordings(const std::vector<HitSetPtr>& operands) const;
+  // Searches for all wordings, and removes those that don't occur.
+  HitSetPtr Find(QueryBackend& infobase, std::vector<Wording>& wordings, storage::HitData hitsToKeep) const;
+  std::vector<HitSetPtr> ReadPositions(const Evaluation& evaluation,
+                                       const std::vector<HitSetPtr>& operands) const;
+  storage::Set FindMatchesInTexts(const Evaluation& evaluation, storage::Set candidates) const;
 };
 
 // The terms that can match one operand, for example all words of an "or".

@@ -217,8 +217,6 @@ void CQueryBuilder::BeginRecordProximityNode(const Event& event) {
 template <class Node, auto... how>
 void CQueryBuilder::BeginProximityNode(const Event& event) {
   const Item& field = GetBoundItem();
-  if (field.positionSource == PositionSource::kUnknown && proximities_ > 0)
-    ThrowQueryError(kQueryTextExpected, event.place);
   if (field.definition.type != engine::kTextType) ThrowQueryError(kProximityInTypedField, event.place);
   NodePtr node = std::make_unique<Node>(event.id, event.parameters[0].integer, how...);
   SetNodeLabel(Add(std::move(node), field, event.place, true), event, 1);
@@ -231,11 +229,9 @@ void CQueryBuilder::BeginProximityNode(const Event& event) {
 void CQueryBuilder::BeginApproximatePhrase(const Event& event) {
   const Item& field = GetBoundItem();
   const bool isWordForm = !open_.empty() && open_.back()->label == kWordFormsLabel;
-  const bool hasPositions = field.positionSource != PositionSource::kUnknown;
-  const bool isPhrase =
-      field.definition.type == engine::kTextType && (proximities_ > 0 ? hasPositions : isWordForm);
   NodePtr node = std::make_unique<AndNode>();
-  if (isPhrase) node = std::make_unique<WordProximityNode>(event.id, 0, true, isWordForm);
+  if (field.definition.type == engine::kTextType && (proximities_ > 0 || isWordForm))
+    node = std::make_unique<WordProximityNode>(event.id, 0, true);
   node->displayId = event.id;
   SetNodeLabel(Add(std::move(node), field, event.place, true), event, 0);
   ++proximities_;
@@ -448,29 +444,25 @@ int CQueryBuilder::GetTermDisplayId() const {
   return GetContext().isField ? int{kQueryField} : int{kQueryNone};
 }
 
-void CQueryBuilder::AddTerm(NodePtr termNode, const SourceRange& sourceRange) {
-  if (termNode->displayId == kQueryNone) termNode->displayId = GetTermDisplayId();
-  // "*" finds all records that contain the field. It must therefore refer to the field itself, even if words
-  // are looked up in the built-in text field instead.
-  const auto* wildcard = dynamic_cast<const WildcardTerm*>(termNode.get());
-  const Item& item = wildcard && wildcard->MatchesEveryWord() ? GetBoundItem() : GetContext().searched;
-  Add(std::move(termNode), item, sourceRange, false);
-}
-
-CQueryBuilder::NodePtr CQueryBuilder::MakeWord(const std::string& word) const {
-  if (engine::LanguageInfo::HasWildcardTokens(word)) return MakeWildcard(word);
-  const std::vector<uint8_t> key =
-      language_.MakeSortKey(word, GetContext().searched.HasIndexOption(engine::kIndexCaseSensitive));
-  auto term = std::make_unique<ExactTerm>(std::string(key.begin(), key.end()));
+CQueryBuilder::NodePtr CQueryBuilder::MakeTerm(const std::string& word) const {
+  const Item& searched = GetContext().searched;
+  const bool withCase = searched.HasIndexOption(engine::kIndexCaseSensitive);
+  std::unique_ptr<TermNode> term;
+  if (engine::LanguageInfo::HasWildcardTokens(word)) {
+    auto wildcard =
+        std::make_unique<WildcardTerm>(language_, language_.CreateMatchPattern(word, withCase, false));
+    // "*" finds all records that contain the field. It must therefore refer to the field itself, even if
+    // words are looked up in the built-in text field instead.
+    wildcard->item = wildcard->MatchesEveryWord() ? GetBoundItem() : searched;
+    term = std::move(wildcard);
+  } else {
+    const std::vector<uint8_t> key = language_.MakeSortKey(word, withCase);
+    term = std::make_unique<ExactTerm>(std::string(key.begin(), key.end()));
+    term->item = searched;
+  }
   term->text = word;
-  return term;
-}
-
-CQueryBuilder::NodePtr CQueryBuilder::MakeWildcard(const std::string& words) const {
-  const bool withCase = GetContext().searched.HasIndexOption(engine::kIndexCaseSensitive);
-  auto term = std::make_unique<WildcardTerm>(language_, language_.CreateMatchPattern(words, withCase, false));
-  term->text = words;
   engine::LanguageInfo::TranslateTokensToWildcards(term->text);
+  term->displayId = GetTermDisplayId();
   return term;
 }
 
@@ -509,57 +501,51 @@ std::vector<CQueryBuilder::TypedWord> CQueryBuilder::ParseWords(const std::strin
 }
 
 void CQueryBuilder::AddWords(const std::string& text, const SourceRange& sourceRange) {
-  for (const auto& [spellings, start, length] : ParseWords(text, sourceRange)) {
-    const SourceRange place = GetSubrange(sourceRange, start, length);
-    if (!AddJoinedWord(spellings, place)) AddSpellings(spellings, place);
-  }
+  for (const auto& [spellings, start, length] : ParseWords(text, sourceRange))
+    AddOperand(MakeWord(spellings, sourceRange), GetSubrange(sourceRange, start, length));
+}
+
+void CQueryBuilder::AddOperand(NodePtr node, const SourceRange& sourceRange) {
+  const Item item = node->item;
+  Add(std::move(node), item, sourceRange, false);
 }
 
 CQueryBuilder::NodePtr CQueryBuilder::MakeSpellings(const std::vector<std::string>& spellings) const {
-  const auto makeTerm = [&](const std::string& spelling) {
-    NodePtr term = MakeWord(spelling);
-    term->item = GetContext().searched;
-    term->displayId = GetTermDisplayId();
-    return term;
-  };
-  if (spellings.size() == 1) return makeTerm(spellings[0]);
+  if (spellings.size() == 1) return MakeTerm(spellings[0]);
   NodePtr any = std::make_unique<OrNode>();
   any->item = GetBoundItem();
   any->label = "equivalents";
-  for (const std::string& spelling : spellings) any->children.push_back(makeTerm(spelling));
+  for (const std::string& spelling : spellings) any->children.push_back(MakeTerm(spelling));
   return any;
 }
 
-void CQueryBuilder::AddSpellings(const std::vector<std::string>& spellings, const SourceRange& sourceRange) {
-  if (spellings.size() == 1) return AddTerm(MakeWord(spellings[0]), sourceRange);
-  Add(MakeSpellings(spellings), GetBoundItem(), sourceRange, false);
-}
-
-bool CQueryBuilder::AddJoinedWord(std::vector<std::string> spellings, const SourceRange& sourceRange) {
+CQueryBuilder::NodePtr CQueryBuilder::MakeWord(std::vector<std::string> spellings,
+                                               const SourceRange& sourceRange) {
   const std::string typed = spellings[0];
-  if (engine::LanguageInfo::HasWildcardTokens(typed)) return false;
+  if (typed == kSection) spellings.push_back(kSections);
+  // In "gnome-*", the hyphen can also be a blank. Other words with wildcards aren't divided, because "b*2"
+  // would otherwise find "but 2".
+  const bool hasWildcards = engine::LanguageInfo::HasWildcardTokens(typed);
   std::string separate;
-  for (const std::string_view part : engine::FindSeparateWords(typed)) separate.append(part).append(" ");
-  const std::string other = engine::ToggleHyphen(typed);
-  if (separate.empty() && other.empty()) return false;
-
+  if (!hasWildcards || typed.find('-') != typed.npos)
+    for (const std::string_view part : engine::FindSeparateWords(typed)) separate.append(part).append(" ");
+  const std::string other = hasWildcards ? "" : engine::ToggleHyphen(typed);
   if (!other.empty()) spellings.push_back(other);
-  auto joined = std::make_unique<JoinedWordNode>(typed, GetTermDisplayId());
-  joined->children.push_back(MakeSpellings(spellings));
-  // If the index doesn't contain the positions of words, a phrase can't contain another phrase.
-  const bool isPhrasePossible =
-      proximities_ == 0 || GetBoundItem().positionSource != PositionSource::kUnknown;
-  if (!separate.empty() && isPhrasePossible) {
-    auto phrase = std::make_unique<WordProximityNode>(kQueryOrderedProx, 0, true, true);
-    phrase->item = GetBoundItem();
-    for (TypedWord& word : ParseWords(separate, sourceRange)) {
-      if (word.spellings[0] == kSection) word.spellings.push_back(kSections);
-      phrase->children.push_back(MakeSpellings(word.spellings));
-    }
-    joined->children.push_back(std::move(phrase));
-  }
-  Add(std::move(joined), GetBoundItem(), sourceRange, false);
-  return true;
+  NodePtr word = MakeSpellings(spellings);
+  if (separate.empty() && other.empty()) return word;
+
+  std::string shown = typed;
+  engine::LanguageInfo::TranslateTokensToWildcards(shown);
+  NodePtr joined = std::make_unique<JoinedWordNode>(std::move(shown), GetTermDisplayId());
+  joined->item = GetBoundItem();
+  joined->children.push_back(std::move(word));
+  if (separate.empty()) return joined;
+  NodePtr phrase = std::make_unique<WordProximityNode>(kQueryOrderedProx, 0, true);
+  phrase->item = GetBoundItem();
+  for (const TypedWord& part : ParseWords(separate, sourceRange))
+    phrase->children.push_back(MakeWord(part.spellings, sourceRange));
+  joined->children.push_back(std::move(phrase));
+  return joined;
 }
 
 void CQueryBuilder::AddPhrase(const std::string& text, const SourceRange& sourceRange) {
@@ -575,7 +561,7 @@ void CQueryBuilder::AddPhrase(const std::string& text, const SourceRange& source
     const size_t missing = engine::kMaxIndexedPhrase - typed;
     if ((missing == 1 || missing == 2) && !engine::LanguageInfo::HasWildcardTokens(phrase))
       spellings.push_back(phrase + std::string(missing - 1, ' ') + char{NL_ANY_CHARACTER});
-    return AddSpellings(spellings, sourceRange);
+    return AddOperand(MakeSpellings(spellings), sourceRange);
   }
   if (engine::LanguageInfo::HasWildcardTokens(phrase)) ThrowQueryError(kWildcardInCompare, sourceRange);
   const std::vector<uint8_t> key =
@@ -673,7 +659,7 @@ void CQueryBuilder::AddValue(const engine::FIELDVALUE& value, const std::string&
   const auto add = [&](auto term) {
     term->text = text;
     term->displayId = kQueryField;
-    AddTerm(std::move(term), sourceRange);
+    Add(std::move(term), GetContext().searched, sourceRange, false);
   };
   if (type == engine::kDoubleType) {
     if (comparison_) return SetComparisonValue(value.decimal, text);

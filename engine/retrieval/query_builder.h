@@ -103,20 +103,18 @@ class CQueryBuilder final : private common::CQueryParser {
   std::vector<TypedWord> ParseWords(const std::string& text, const SourceRange& sourceRange);
   void AddWords(const std::string& text, const SourceRange& sourceRange);
   void AddPhrase(const std::string& text, const SourceRange& sourceRange);
-  // Adds all spellings of one word or phrase.
-  void AddSpellings(const std::vector<std::string>& spellings, const SourceRange& sourceRange);
-  // Adds a joined word, such as "UTF8", if it can also be written in other ways. Otherwise, returns false.
-  bool AddJoinedWord(std::vector<std::string> spellings, const SourceRange& sourceRange);
+  void AddOperand(NodePtr node, const SourceRange& sourceRange);
   bool IsCurrencyAfterNumber(std::string_view text) const;
   bool IsRestOfNumber(std::string_view text) const;
   void AddValues(const std::string& text, const SourceRange& sourceRange);
   void AddValue(const engine::FIELDVALUE& value, const std::string& text, const SourceRange& sourceRange);
   void SetComparisonValue(OwnedKey key, std::string text);
-  NodePtr MakeWord(const std::string& word) const;
-  // Makes a node for all spellings of one word. `spellings` must not be empty.
+  NodePtr MakeTerm(const std::string& word) const;
+  // Makes a node for all spellings of one word or phrase. `spellings` must not be empty.
   NodePtr MakeSpellings(const std::vector<std::string>& spellings) const;
-  NodePtr MakeWildcard(const std::string& words) const;
-  void AddTerm(NodePtr termNode, const SourceRange& sourceRange);
+  // Makes a node for a word of the query. If the word is joined, such as "UTF8", the node also finds its
+  // parts as separate words. The first spelling is the word itself.
+  NodePtr MakeWord(std::vector<std::string> spellings, const SourceRange& sourceRange);
   SourceRange GetSubrange(const SourceRange& text, size_t start, size_t length) const;
 
   // ---- Names and errors.

@@ -217,6 +217,7 @@ CQueryTreeNode::Dependency CQueryTreeNode::GetDependency(bool hasPartition) cons
 
 void CQueryTreeNode::FreeSets() {
   set_ = unlimitedSet_ = nullptr;
+  wordings_.clear();
   scope_ = {};
   for (const auto& child : children) child->FreeSets();
 }
@@ -228,6 +229,7 @@ bool CQueryTreeNode::TransferSets(CQueryTreeNode& oldNode) {
   if (!same) return false;
   unlimitedSet_ = std::move(oldNode.unlimitedSet_);
   set_ = std::move(oldNode.set_);
+  wordings_ = std::move(oldNode.wordings_);
   scope_ = std::move(oldNode.scope_);
   hitCount_ = kNotCounted;
   return true;
@@ -311,7 +313,10 @@ storage::HitData CQueryTreeNode::Setup(CQueryTree& tree, storage::HitData hitsTo
   tree_ = &tree;
   hits_ = hitsToKeep;
   needsPositions_ = hitsToKeep.offsets;
-  const storage::HitData toChildren = GetHitDataForChildren(hits_);
+  // If the index contains no positions, only phrases can provide them, because they read them from the texts.
+  hits_.offsets &= item.positionSource != PositionSource::kUnknown;
+  storage::HitData toChildren = GetHitDataForChildren(hits_);
+  toChildren.offsets |= needsPositions_;
   for (const auto& child : children) {
     const storage::HitData found = child->Setup(tree, toChildren);
     hits_.frequencies |= found.frequencies;

@@ -193,6 +193,10 @@ class CQueryTreeNode {
   // Reports whether the parent needs the positions of the words.
   bool NeedsPositions() const { return needsPositions_; }
 
+  // For a phrase: the records of its words in each wording that was found. For example, "UTF8 text" can also
+  // be "UTF 8 text". A phrase around this one needs them.
+  std::vector<std::vector<HitSetPtr>> wordings_;
+
  private:
   HitSetPtr EvaluateChildWithPath(size_t index, const Evaluation& evaluation, const Scope& scope);
   HitSetPtr LimitToScope(const Evaluation& evaluation, const Scope& scope, HitSetPtr set) const;

@@ -170,6 +170,19 @@ class QueryTest : public platform::TestFolder {
     return found;
   }
 
+  // Returns the positions of both words of a phrase.
+  Positions FindPhrase(size_t record, const std::vector<std::string>& phrase, int field) const {
+    Positions found;
+    const auto& words = records_[record].words;
+    for (uint32_t i = 1; !phrase.empty() && i < words.size(); ++i) {
+      if (words[i - 1].text != phrase[0] || words[i].text != phrase[1]) continue;
+      if (!Holds(words[i - 1], field) || !Holds(words[i], field)) continue;
+      if (field != kFieldWithTags || words[i - 1].field[field] == words[i].field[field])
+        found.insert({i - 1, i});
+    }
+    return found;
+  }
+
   // Reports whether it is possible to choose a different word for each operand so that `fits` returns true.
   using Fits = std::function<bool(const std::vector<uint32_t>& taken)>;
   static bool Choose(const std::vector<Positions>& operands, const Fits& fits, std::vector<uint32_t>& taken) {
@@ -220,40 +233,65 @@ class QueryTest : public platform::TestFolder {
                                                 "parawindowprox", "sentorderedprox", "sentwindowprox"};
     const size_t kind = random() % 6, count = 2 + random() % 2;
     const uint32_t distance = random() % 7;
-    std::vector<std::set<std::string>> operands;
+    struct Operand {
+      std::set<std::string> words;
+      std::vector<std::string> phrase;  // can be in the text instead of the words; empty for none
+    };
+    std::vector<Operand> operands;
     std::string text = '[' + std::string(kKeywords[kind]) + ',' + std::to_string(distance) + ':';
     for (size_t i = 0; i < count; ++i) {
-      operands.push_back({kWords[random() % 6]});
+      std::set<std::string>& words = operands.emplace_back(Operand{{kWords[random() % 6]}, {}}).words;
       if (random() % 3 == 0) {
-        operands.back().insert(kWords[random() % 6]);
+        words.insert(kWords[random() % 6]);
         text += "[or:";
-        for (const std::string& word : operands.back()) text += word + ' ';
+        for (const std::string& word : words) text += word + ' ';
+        if (random() % 2) {
+          operands.back().phrase = {kWords[random() % 6], kWords[random() % 6]};
+          text += "[orderedprox,0:" + operands.back().phrase[0] + ' ' + operands.back().phrase[1] + ']';
+        }
         text += ']';
       } else if (random() % 6 == 0) {
-        text += operands.back().begin()->substr(0, 2) + "* ";
+        text += words.begin()->substr(0, 2) + "* ";
       } else {
-        text += *operands.back().begin() + ' ';
+        text += *words.begin() + ' ';
       }
     }
-    const uint32_t size = std::max<uint32_t>(distance, count);
+    const auto isMatch = [=, this](size_t i, int field, const std::vector<Positions>& places) {
+      const auto& words = records_[i].words;
+      const size_t size = std::max<size_t>(distance, places.size());
+      std::vector<uint32_t> taken;
+      return Choose(
+          places,
+          [&](const std::vector<uint32_t>& taken) {
+            if (kind % 2 == 0 && !std::is_sorted(taken.begin(), taken.end())) return false;
+            const auto [low, high] = std::minmax_element(taken.begin(), taken.end());
+            if (field == kFieldWithTags && words[*low].field[field] != words[*high].field[field])
+              return false;  // not in the same occurrence of the field
+            if (kind < 2) return *high - *low < size;
+            if (kind < 4) return words[*low].paragraph == words[*high].paragraph;
+            return words[*low].sentence == words[*high].sentence;
+          },
+          taken);
+    };
     return {text + ']', [=, this](int field) {
               return Where([&](size_t i) {
-                const auto& words = records_[i].words;
-                std::vector<Positions> places;
-                for (const auto& operand : operands) places.push_back(Find(i, operand, field));
-                std::vector<uint32_t> taken;
-                return Choose(
-                    places,
-                    [&](const std::vector<uint32_t>& taken) {
-                      if (kind % 2 == 0 && !std::is_sorted(taken.begin(), taken.end())) return false;
-                      const auto [low, high] = std::minmax_element(taken.begin(), taken.end());
-                      if (field == kFieldWithTags && words[*low].field[field] != words[*high].field[field])
-                        return false;  // not in the same occurrence of the field
-                      if (kind < 2) return *high - *low < size;
-                      if (kind < 4) return words[*low].paragraph == words[*high].paragraph;
-                      return words[*low].sentence == words[*high].sentence;
-                    },
-                    taken);
+                // In a phrase, the words of each operand's phrase can also be operands themselves.
+                std::vector<std::vector<Positions>> wordings{{}};
+                for (const auto& [words, phrase] : operands) {
+                  const std::vector<std::vector<Positions>> before = std::exchange(wordings, {});
+                  for (std::vector<Positions> wording : before) {
+                    wording.push_back(Find(i, words, field));
+                    wording.back().merge(FindPhrase(i, phrase, field));
+                    wordings.push_back(wording);
+                    if (phrase.empty() || kind != 0 || distance > count) continue;
+                    wording.pop_back();
+                    for (const std::string& word : phrase) wording.push_back(Find(i, {word}, field));
+                    wordings.push_back(wording);
+                  }
+                }
+                return std::ranges::any_of(wordings, [&](const std::vector<Positions>& places) {
+                  return isMatch(i, field, places);
+                });
               });
             }};
   }

@@ -20,7 +20,7 @@ HitSetPtr WildcardTerm::LookUpTerm(const Evaluation& evaluation, const STAVID& f
   if (MatchesEveryWord()) {
     // The pattern "*" matches every record with this field. In ranked queries, however, it finds nothing,
     // because there are no word frequencies by which the records could be ranked.
-    if (hitsToLoad.frequencies && !hitsToLoad.offsets) return MakeHitSet({});
+    if (hitsToLoad.frequencies && !NeedsPositions()) return MakeHitSet({});
     return MakeHitSet(storage::CSmartSet(*evaluation.infobase.FieldSetGet(field)));
   }
   return CombineHitsOfMatchingTerms(

@@ -10,7 +10,7 @@ namespace retrieval {
 
 enum class PositionSource : uint8_t {
   // The index contains no positions. A proximity operator reads them from the texts of all records that
-  // contain its words, and can't be an operand of another proximity operator.
+  // contain its words.
   kUnknown,
   // The index stores the positions with the field's own terms.
   kOwnIndex,

@@ -8,16 +8,11 @@ namespace retrieval {
 
 class WordProximityNode final : public ProximityNode {
  public:
-  WordProximityNode(int displayId, uint32_t distance, bool isOrdered, bool isAlternativeToWord = false)
-      : ProximityNode(displayId),
-        distance_(distance),
-        isOrdered_(isOrdered),
-        isAlternativeToWord_(isAlternativeToWord) {}
-
-  bool IsPhrase() const override { return isOrdered_ && distance_ <= children.size(); }
-  bool IsAlternativeToWord() const override { return isAlternativeToWord_; }
+  WordProximityNode(int displayId, uint32_t distance, bool isOrdered)
+      : ProximityNode(displayId), distance_(distance), isOrdered_(isOrdered) {}
 
  protected:
+  bool IsPhrase() const override { return isOrdered_ && distance_ <= children.size(); }
   storage::CSmartSet FindProximityMatches(QueryBackend&, storage::SmartSets operands,
                                           storage::HitData hitsToKeep,
                                           const storage::FieldBoundaries* field) const override {
@@ -27,15 +22,12 @@ class WordProximityNode final : public ProximityNode {
   void WriteOwnIdentity(common::ByteWriter& out) const override {
     out.WriteU32(distance_);
     out.WriteU8(isOrdered_);
-    // Determines whether the children are evaluated completely.
-    out.WriteU8(isAlternativeToWord_ && NeedsPositions());
   }
   std::string GetParameter() const override { return ',' + std::to_string(distance_); }
 
  private:
   const uint32_t distance_;
   const bool isOrdered_;
-  const bool isAlternativeToWord_;
 };
 
 }  // namespace retrieval

@@ -13,16 +13,19 @@ using testing::ElementsAre;
 using testing::IsEmpty;
 using Strings = std::vector<std::string>;
 
-class WordRuleTest : public PagesTest {
+// The parameter determines whether the index contains the positions of words.
+class WordRuleTest : public PagesTest, public testing::WithParamInterface<bool> {
  protected:
   // Creates an infobase with one record for each text. The text is in a field that is indexed as a whole, but
   // its words can also be found individually.
   void Fill(WordRule rule, const Strings& texts) {
+    const tagTAVCREATEOPTIONSA options = CreateOptions(GetParam() ? TAVCREATE_PHRASES : 0);
+    tav = Create("Book.tav", &options);
     Commit(tav);
     engine::StoreWordRule(*tav->infobase, rule);
     Commit(tav);
     Srv_CloseInfobase(tav);
-    tav = Open("Law.tav", 2);
+    tav = Open("Book.tav", 2);
     ASSERT_EQ(result, 0) << error;
     const STAVID whole = AddField("Whole", 1, 6), chapter = AddLevel(tav, "Chapter");
     for (const std::string& text : texts)
@@ -51,7 +54,9 @@ class WordRuleTest : public PagesTest {
   }
 };
 
-TEST_F(WordRuleTest, BothApostrophesAreEquivalent) {
+INSTANTIATE_TEST_SUITE_P(WithAndWithoutPositions, WordRuleTest, testing::Bool());
+
+TEST_P(WordRuleTest, BothApostrophesAreEquivalent) {
   Fill(WordRule::kTypographic, {"Lakeland\x92s law", "Lakeland's law", "co\xADoperate"});
   for (const std::string word : {"Lakeland's", "lakeland\x92s", "lake\xADland's"}) {
     SCOPED_TRACE(word);
@@ -70,7 +75,7 @@ TEST_F(WordRuleTest, BothApostrophesAreEquivalent) {
   EXPECT_THAT(Find("operate"), IsEmpty());
 }
 
-TEST_F(WordRuleTest, JoinedWordsAreFoundByTheirParts) {
+TEST_P(WordRuleTest, JoinedWordsAreFoundByTheirParts) {
   Fill(WordRule::kWithParts, {"old PDP-11-B from 12.05.1999", "Pharaoh's 2.5 ships", "B ships"});
   const std::pair<const char*, Strings> kCases[] = {
       {"pdp", {"old {PDP}-11-B from 12.05.1999"}},
@@ -87,7 +92,7 @@ TEST_F(WordRuleTest, JoinedWordsAreFoundByTheirParts) {
             (Strings{"pdp", "pdp-11", "pdp-11-b", "pharaoh", "pharaoh's", "s", "ships"}));
 }
 
-TEST_F(WordRuleTest, JoinedWordsFindSeparateWords) {
+TEST_P(WordRuleTest, JoinedWordsFindSeparateWords) {
   Fill(WordRule::kWithParts, {"see Art. 12 Abs. 3 GG", "Art 3 and 12",
                               "from 1914\x96"
                               "1918 at 5 pm",
@@ -110,7 +115,7 @@ TEST_F(WordRuleTest, JoinedWordsFindSeparateWords) {
   for (const auto& [query, found] : kCases) EXPECT_EQ(Find(query), found) << query;
 }
 
-TEST_F(WordRuleTest, FormsOfWordsCanBePhrases) {
+TEST_P(WordRuleTest, FormsOfWordsCanBePhrases) {
   Fill(WordRule::kWithParts, {"one e-mail here", "one email here", "mail e"});
   const std::string email = "[or,stem:email [approxphrase:e-mail]]";
   EXPECT_THAT(Find(email), ElementsAre("one {e-mail} here", "one {email} here"));
@@ -118,7 +123,39 @@ TEST_F(WordRuleTest, FormsOfWordsCanBePhrases) {
               ElementsAre("{one e-mail here}", "{one email here}"));
 }
 
-TEST_F(WordRuleTest, OlderInfobasesKeepTheirRule) {
+TEST_P(WordRuleTest, PhrasesAreFoundInAllTheirWordings) {
+  Fill(WordRule::kWithParts, {"an e-mail to all", "ask E. Smith if an email or mail to all came",
+                              "new UTF 8 text 3", "old UTF-8 text",
+                              "1.4.2020\x96"
+                              "31.3.2021",
+                              "20\x96"
+                              "30cm, 20\x96"
+                              "30 cm",
+                              "Art. 19 Nr. 3", "Art.19 or 3", "gnome-shell 3"});
+  const std::string email = "[or,stem:email [approxphrase:e-mail]]";
+  const std::pair<std::string, Strings> kCases[] = {
+      {"[orderedprox,0:an " + email + " to all]", {"{an e-mail to all}"}},
+      {"[orderedprox,0:new utf8 text3]", {"{new UTF 8 text 3}"}},
+      {"[orderedprox,0:[orderedprox,0:new utf8] text]", {"{new UTF 8 text} 3"}},
+      {"1.4.2020-31.3.2021",
+       {"{1.4.2020\x96"
+        "31.3.2021}"}},
+      {"20-30cm",
+       {"{20\x96"
+        "30cm, 20\x96"
+        "30 cm}"}},
+      {"[windowprox,5:nr.3 art.19]", {"{Art. 19 Nr. 3}"}},
+      {"[orderedprox,9:[or:art.19 x] 3]", {"{Art. 19} Nr. {3}", "{Art.19} or {3}"}},
+  };
+  for (const auto& [query, found] : kCases) EXPECT_EQ(Find(query), found) << query;
+  // Whether the word for the asterisk is highlighted depends on the index.
+  const char* const kPlainText = "[include:[hitrecords][fulltext]]";
+  EXPECT_THAT(Find("[orderedprox,0:art * nr]", kPlainText), ElementsAre("Art. 19 Nr. 3"));
+  EXPECT_THAT(Find("gnome-*", kPlainText), ElementsAre("gnome-shell 3"));
+  EXPECT_THAT(Find("*-shell", kPlainText), ElementsAre("gnome-shell 3"));
+}
+
+TEST_P(WordRuleTest, OlderInfobasesKeepTheirRule) {
   Fill(WordRule::kOlder, {"Lakeland\x92s law", "Lakeland's law", "co\xADoperate"});
   EXPECT_THAT(Find("lakeland's"), ElementsAre("{Lakeland's} law"));
   EXPECT_THAT(Find("[orderedprox,0:lakeland\x92s law]"), ElementsAre("{Lakeland\x92s law}"));

@@ -84,6 +84,9 @@ bool CanBeSeparate(const Run& first, const Run& second) {
   return !startsWithDigits || std::ranges::find(kEndings, letters) == std::end(kEndings);
 }
 
+// Where a joined word can be divided.
+enum class Divider { kHyphen, kPunctuation, kChangeOfKind };
+
 // Reports whether this is the number of a section or version, or an IP address, such as "4.2.1". If its parts
 // were separate words, it would also find lists such as "4, 2, 1". Dates such as "12.3.1999" have two or four
 // digits after the second point.
@@ -113,23 +116,22 @@ std::vector<TextRange> FindWordParts(std::string_view word, WordRule rule) {
 
 std::vector<std::string_view> FindSeparateWords(std::string_view word) {
   if (IsSectionNumber(word)) return {};
-  constexpr size_t kMaxWords = 8;
-  std::vector<std::string_view> words;
-  const Run* before = nullptr;  // the run directly before this one, unless it is a separator
   const std::vector<Run> runs = FindRuns(word);
-  for (const Run& run : runs) {
-    if (run.kind == CharacterKind::kSeparator) {
-      before = nullptr;
-      continue;
+  for (const Divider divider : {Divider::kHyphen, Divider::kPunctuation, Divider::kChangeOfKind}) {
+    std::vector<std::string_view> words;
+    const Run* before = nullptr;  // the run directly before this one, unless it divides the word
+    for (const Run& run : runs) {
+      const bool isDivider = run.kind == CharacterKind::kSeparator &&
+                             (divider != Divider::kHyphen || run.text.find('-') != run.text.npos);
+      if (!isDivider && before && !(divider == Divider::kChangeOfKind && CanBeSeparate(*before, run)))
+        words.back() = {words.back().data(), words.back().size() + run.text.size()};
+      else if (!isDivider)
+        words.push_back(run.text);
+      before = isDivider ? nullptr : &run;
     }
-    if (before && !CanBeSeparate(*before, run))
-      words.back() = {words.back().data(), words.back().size() + run.text.size()};
-    else
-      words.push_back(run.text);
-    before = &run;
+    if (words.size() > 1) return words;
   }
-  if (words.size() < 2 || words.size() > kMaxWords) words.clear();
-  return words;
+  return {};
 }
 
 std::string ToggleHyphen(std::string_view word) {
