@@ -121,7 +121,9 @@ std::string QueryWordExpander::FindHyphenatedWord(const std::string& text, size_
          (text[end] == '-' || language_.textBreaker.IsLetter(static_cast<uint8_t>(text[end]))))
     ++end;
   const std::string word = text.substr(start, end - start);
-  if (operators_.back() != stem_ || word.find('-') == word.npos || word.ends_with('-')) return {};
+  const bool hasWildcard = end < text.size() && (text[end] == NL_ANY_CHARACTER || text[end] == NL_ANY_RUN);
+  if (operators_.back() != stem_ || word.find('-') == word.npos || word.ends_with('-') || hasWildcard)
+    return {};
   const auto isSingleForm = [&](const Association& form) {
     return form.type == NL_ASSOCIATION_INFLECTION && language_.CountWords(form.text) == 1;
   };

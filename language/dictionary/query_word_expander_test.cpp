@@ -45,6 +45,7 @@ TEST_F(QueryFilterTest, ReplacesWordsOnlyInItsOwnOperators) {
       {"[stem:" + longWord + ']', "[or,stem:" + longWord + " ]"},
       {"[and: [stem: ran, run ] x]", "[and:  " + ran + run + " x]"},
       {"[STEM:ru* \\?]", "ru* "},
+      {"[stem:e-mail*]", "[or,stem:e ]mail* "},
       {"[stem:an e-mail, x-run]",
        "[or,stem:an ][or,stem:[approxphrase:e-mail][approxphrase:e-mails]email ][or,stem:x ]" + run},
       {"[thesaurus:run]", "[or,thesaurus:run ran runs jog [approxphrase:go \\[fast\\]]]"},
