@@ -553,6 +553,14 @@ void CQueryBuilder::AddPhrase(const std::string& text, const SourceRange& source
   const std::string phrase = spellings[0];
   if (phrase.empty()) return;
   if (!comparison_) {
+    // The index contains "gnome-shell" as "gnome shell", so also search for "gnome-*" without the hyphen.
+    std::string separate = phrase;
+    const auto isWildcard = [&](size_t i) {
+      return i < phrase.size() && (phrase[i] == NL_ANY_CHARACTER || phrase[i] == NL_ANY_RUN);
+    };
+    for (size_t i = 0; i < phrase.size(); ++i)
+      if (phrase[i] == '-' && (isWildcard(i - 1) || isWildcard(i + 1))) separate[i] = ' ';
+    if (separate != phrase) spellings.push_back(separate);
     // The user may have copied the text from a list of values. In such a list, the end of a long value is
     // missing: the last of the 128 characters that the index stores, and also the one before it if that is a
     // blank. If the text is one or two characters shorter than 128, also search for values that have any

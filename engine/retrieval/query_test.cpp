@@ -599,6 +599,7 @@ TEST_F(QueryTest, FindsWordsInAnyFieldWithTags) {
       {engine::kIndexValue, "tree", {{2}, {4}}},
       {engine::kIndexValue, "the oak tree", {{3}}},
       {engine::kIndexValue, "\"Smith-Jones, J. (1.5)\"", {{5}}},
+      {engine::kIndexValue, "Smith-*", {{5}}},
   };
   for (const uint16_t text : {kWords | kPlaces, +kWords, kWords | kPlaces | engine::kIndexNoStopWords}) {
     for (const auto& [options, query, found] : kCases) {
