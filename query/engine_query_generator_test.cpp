@@ -185,9 +185,13 @@ TEST(ServerText, TranslatesPlainWords) {
       {"1914\x96"
        "1918 5\xB0"
        "C",
-       "[sum:[orderedprox,0:[stem:1914-1918]][stem:5\xB0"
+       "[sum:[stem:1914-1918][stem:5\xB0"
        "C][scalar,4:[orderedprox,0:[stem:5\xB0"
        "C]]]]"},
+      {"\xA7 12 \"\xA7 7\" - \xA7 8 \xA7 a",
+       "[sum:[scalar,2:[stem:\xA7"
+       "12]][stem:12][orderedprox,0:[stem:\xA7"
+       "7]][stem:8][stem:a]]"},
       {"Bo\x9E"
        "ena",
        "[sum:[orderedprox,0:[stem:Bo\x9E"

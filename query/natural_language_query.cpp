@@ -77,15 +77,15 @@ Arrangement FindArrangement(std::string_view word) {
   Arrangement arrangement = Arrangement::kAny;
   for (size_t at = 1; at + 1 < word.size(); ++at) {
     const char before = word[at - 1], sign = word[at], after = word[at + 1];
-    if (!IsLetterOrDigit(before) || !IsLetterOrDigit(after)) continue;
+    if ((!IsLetterOrDigit(before) && before != '\xA7') || !IsLetterOrDigit(after)) continue;
     const auto isOneOf = [sign](std::string_view signs) { return signs.find(sign) != signs.npos; };
     // Engines don't treat the letters Z and z with caron as parts of words.
     if (isOneOf("\x8E\x9E")) arrangement = Arrangement::kSideBySide;
     if (IsLetterOrDigit(sign)) continue;
     const bool areDigits = IsDigit(before) && IsDigit(after),
                areLetters = !IsDigit(before) && !IsDigit(after);
-    const bool isPartOfWord =
-        isOneOf(".,_\xA7\xAD") || (isOneOf("'\x92") && areLetters) || (sign == '/' && areDigits);
+    const bool isPartOfWord = isOneOf(".,_\xA7\xAD") || (isOneOf("'\x92") && areLetters) ||
+                              (isOneOf("-\x96") && !areLetters) || (sign == '/' && areDigits);
     if (isPartOfWord || IsInClass(sign, kWildcardClass)) continue;
     if (!isOneOf("-\x96&@") && !(sign == ':' && areDigits)) return Arrangement::kPreferred;
     arrangement = Arrangement::kSideBySide;
@@ -114,6 +114,12 @@ Term AddTextWithAsterisk(Term term, std::string_view typed) {
 
 Term TakeSingleWord(std::string_view& text) {
   std::string_view typed = TakeWord(text);
+  if (typed.find_first_not_of('\xA7') == typed.npos) {  // as in "§ 12": prefer the section to other numbers
+    std::string_view number = text;
+    SkipBlanks(number);
+    if (number.empty() || !IsDigit(number.front())) return {};
+    return {.preferred = "[scalar,2:" + MakeWord("\xA7" + std::string(TakeWord(number))).serverText + ']'};
+  }
   const size_t address = typed.find("://");
   const bool isAddress = address != typed.npos && std::ranges::any_of(typed.substr(address), IsLetterOrDigit);
   if (isAddress) typed.remove_prefix(address + 3);  // the text may contain it without "http" or with "https"
@@ -129,9 +135,11 @@ Term TakeSingleWord(std::string_view& text) {
 
 // `text` begins after the opening quote.
 Term TakePhrase(std::string_view& text) {
-  const std::string_view phrase =
-      TakeFirst(text, static_cast<size_t>(std::ranges::find_if(text, IsQuote) - text.begin()));
+  std::string phrase(
+      TakeFirst(text, static_cast<size_t>(std::ranges::find_if(text, IsQuote) - text.begin())));
   TakeFirst(text, 1);
+  // The sign alone isn't a word, but "§12" also finds "§ 12".
+  for (size_t at; (at = phrase.find("\xA7 ")) != phrase.npos;) phrase.erase(at + 1, 1);
   return AddTextWithAsterisk(MakePhrase(phrase), phrase);
 }
 
@@ -177,13 +185,12 @@ Terms TranslateTerms(std::string_view text, std::string_view ignoredWords) {
     const bool isPhrase = !text.empty() && IsQuote(text.front());
     if (isPhrase) text.remove_prefix(1);
     const Term term = isPhrase ? TakePhrase(text) : TakeSingleWord(text);
-    if (term.serverText.empty()) continue;
-    if (sign == '-') {
-      terms.domain +=
-          term.mayBeSeveral ? "[not:[and:" + term.serverText + "]]" : "[not:" + term.serverText + ']';
-    } else {
+    if (sign != '-') {
       if (sign == '+') terms.domain += term.serverText;
       terms.sum += term.serverText + term.preferred;
+    } else if (!term.serverText.empty()) {
+      terms.domain +=
+          term.mayBeSeveral ? "[not:[and:" + term.serverText + "]]" : "[not:" + term.serverText + ']';
     }
   }
   return terms;

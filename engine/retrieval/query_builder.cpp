@@ -539,11 +539,16 @@ CQueryBuilder::NodePtr CQueryBuilder::MakeWord(std::vector<std::string> spelling
   NodePtr joined = std::make_unique<JoinedWordNode>(std::move(shown), GetTermDisplayId());
   joined->item = GetBoundItem();
   joined->children.push_back(std::move(word));
+  // The typed word counts twice, so that records with exactly this word come first. In phrases, it would
+  // outweigh the other words.
+  if (IsRanked() && proximities_ == 0) joined->children.push_back(MakeTerm(typed));
   if (separate.empty()) return joined;
   NodePtr phrase = std::make_unique<WordProximityNode>(kQueryOrderedProx, 0, true);
   phrase->item = GetBoundItem();
+  ++proximities_;
   for (const TypedWord& part : ParseWords(separate, sourceRange))
     phrase->children.push_back(MakeWord(part.spellings, sourceRange));
+  --proximities_;
   joined->children.push_back(std::move(phrase));
   return joined;
 }

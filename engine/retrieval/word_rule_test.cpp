@@ -125,7 +125,7 @@ TEST_P(WordRuleTest, FormsOfWordsCanBePhrases) {
 
 TEST_P(WordRuleTest, PhrasesAreFoundInAllTheirWordings) {
   Fill(WordRule::kWithParts, {"an e-mail to all", "ask E. Smith if an email or mail to all came",
-                              "new UTF 8 text 3", "old UTF-8 text",
+                              "new UTF 8 text 3", "old UTF-8 text, older than all others",
                               "1.4.2020\x96"
                               "31.3.2021",
                               "20\x96"
@@ -153,6 +153,8 @@ TEST_P(WordRuleTest, PhrasesAreFoundInAllTheirWordings) {
   EXPECT_THAT(Find("[orderedprox,0:art * nr]", kPlainText), ElementsAre("Art. 19 Nr. 3"));
   EXPECT_THAT(Find("gnome-*", kPlainText), ElementsAre("gnome-shell 3"));
   EXPECT_THAT(Find("*-shell", kPlainText), ElementsAre("gnome-shell 3"));
+  EXPECT_THAT(Find("[rank,9:[sum:utf-8]]", "[sort:[relevance]][include:[hitrecords][fulltext]]"),
+              ElementsAre("old UTF-8 text, older than all others", "new UTF 8 text 3"));
 }
 
 TEST_P(WordRuleTest, OlderInfobasesKeepTheirRule) {
