@@ -138,6 +138,8 @@ HitSetPtr ProximityNode::Evaluate(const Evaluation& evaluation, const Scope& sco
   std::vector<HitSetPtr> operands = EvaluateForIntersection(evaluation, scope);
   if (item.positionSource == PositionSource::kUnknown) operands = ReadPositions(evaluation, operands);
   wordings_ = GetWordings(operands);
+  for (const auto& child : children)
+    if (child->GetHitCount() == kNotCounted) child->FreeSets();  // evaluated only for some records
   return Find(evaluation.infobase, wordings_, GetHitData());
 }
 

@@ -135,12 +135,15 @@ std::vector<HitSetPtr> CQueryTreeNode::EvaluateChildren(const Evaluation& evalua
 }
 
 // Evaluates the rarest operands first. If an operand is much more common than the rarest one, reads only
-// those of its records that also match the rarest one.
+// those of its records that also match the rarest one. Phrases inside phrases come last if texts must be read
+// to evaluate them. In a large infobase, only the records that match the rarest operand are then read, and
+// the hits of these phrases aren't counted.
 std::vector<HitSetPtr> CQueryTreeNode::EvaluateForIntersection(const Evaluation& evaluation,
                                                                const Scope& scope) {
-  constexpr uint32_t kMany = 1000, kMuchMore = 4;
+  constexpr uint32_t kMany = 1000, kMuchMore = 4, kManyTexts = 10000;
   std::vector<HitSetPtr> sets(children.size());
   std::vector<std::pair<uint32_t, size_t>> common;
+  std::vector<size_t> slow;
   HitSetPtr rarest;
   const auto take = [&](size_t i, HitSetPtr found) {
     sets[i] = std::move(found);
@@ -150,6 +153,9 @@ std::vector<HitSetPtr> CQueryTreeNode::EvaluateForIntersection(const Evaluation&
     const std::optional<uint32_t> count = children[i]->CountRecordsWithoutReading(evaluation, scope);
     if (count && *count > kMany)
       common.emplace_back(*count, i);
+    else if (children[i]->needsPositions_ && children[i]->hits_.offsets &&
+             children[i]->item.positionSource == PositionSource::kUnknown)
+      slow.push_back(i);
     else
       take(i, EvaluateChildWithPath(i, evaluation, scope));
   }
@@ -161,6 +167,11 @@ std::vector<HitSetPtr> CQueryTreeNode::EvaluateForIntersection(const Evaluation&
       take(i, children[i]->GetHitSetInRecords(evaluation, *rarest));
       children[i]->SetHitCount(count);
     }
+  }
+  for (const size_t i : slow) {
+    const bool isLimited = rarest && evaluation.infobase.GetUniverseSet()->GetCount() > kManyTexts;
+    take(i, EvaluateChildWithPath(i, evaluation, isLimited ? Scope{rarest, scope.partitions} : scope));
+    if (isLimited) children[i]->ResetHitCount();
   }
   // If the query has partitions, such as chapters, the operands can match different records in the same
   // partition. In that case, read the word positions for all records of each operand, not only for those that
