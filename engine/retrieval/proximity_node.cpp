@@ -13,21 +13,18 @@ namespace {
 
 // An operand consists of single words and of phrases, such as "UTF 8" for "UTF8".
 struct OperandParts {
+  explicit OperandParts(const CQueryTreeNode& operand) { Collect(operand); }
+
   Alternatives words;
   std::vector<const ProximityNode*> phrases;
+
+ private:
+  void Collect(const CQueryTreeNode& node) {
+    if (const auto* word = dynamic_cast<const TermNode*>(&node)) return words.push_back(word);
+    if (const auto* phrase = dynamic_cast<const ProximityNode*>(&node)) return phrases.push_back(phrase);
+    for (const auto& child : node.children) Collect(*child);
+  }
 };
-
-void CollectParts(const CQueryTreeNode& node, OperandParts& parts) {
-  if (const auto* term = dynamic_cast<const TermNode*>(&node)) return parts.words.push_back(term);
-  if (const auto* phrase = dynamic_cast<const ProximityNode*>(&node)) return parts.phrases.push_back(phrase);
-  for (const auto& child : node.children) CollectParts(*child, parts);
-}
-
-OperandParts GetParts(const CQueryTreeNode& operand) {
-  OperandParts parts;
-  CollectParts(operand, parts);
-  return parts;
-}
 
 // Returns the positions of an operand. `sets` contains those of its single words.
 HitSetPtr AddPhrases(std::vector<HitSetPtr> sets, const OperandParts& operand, storage::HitData hitsToKeep) {
@@ -151,7 +148,7 @@ std::vector<ProximityNode::Wording> ProximityNode::GetWordings(const std::vector
   for (size_t i = 0; i < operands.size(); ++i) {
     std::vector<Wording> alternatives{{operands[i]}};
     if (IsPhrase())
-      for (const ProximityNode* phrase : GetParts(*children[i]).phrases)
+      for (const ProximityNode* phrase : OperandParts(*children[i]).phrases)
         if (phrase->IsPhrase())
           alternatives.insert(alternatives.end(), phrase->wordings_.begin(), phrase->wordings_.end());
     std::vector<Wording> longer;
@@ -194,10 +191,10 @@ std::vector<HitSetPtr> ProximityNode::ReadPositions(const Evaluation& evaluation
 
   const storage::HitData hitsToRead{GetHitData().frequencies, true};
   std::vector<Alternatives> words;
-  for (const auto& child : children) words.push_back(GetParts(*child).words);
+  for (const auto& child : children) words.push_back(OperandParts(*child).words);
   std::vector<HitSetPtr> sets = ReadPositionsFromTexts(evaluation, item.id, words, candidates, hitsToRead);
   for (size_t i = 0; i < sets.size(); ++i)
-    sets[i] = AddPhrases({sets[i]}, GetParts(*children[i]), hitsToRead);
+    sets[i] = AddPhrases({sets[i]}, OperandParts(*children[i]), hitsToRead);
   return sets;
 }
 
@@ -215,7 +212,7 @@ storage::Set ProximityNode::FindMatchesInTexts(const Evaluation& evaluation, sto
 
   std::vector<HitSetPtr> words;
   for (const auto& child : children) {
-    const OperandParts operand = GetParts(*child);
+    const OperandParts operand(*child);
     std::vector<HitSetPtr> sets;
     for (const TermNode* term : operand.words) {
       if (!dynamic_cast<const ExactTerm*>(term)) return candidates;

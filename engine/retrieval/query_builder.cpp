@@ -560,11 +560,7 @@ void CQueryBuilder::AddPhrase(const std::string& text, const SourceRange& source
   if (!comparison_) {
     // The index contains "gnome-shell" as "gnome shell", so also search for "gnome-*" without the hyphen.
     std::string separate = phrase;
-    const auto isWildcard = [&](size_t i) {
-      return i < phrase.size() && (phrase[i] == NL_ANY_CHARACTER || phrase[i] == NL_ANY_RUN);
-    };
-    for (size_t i = 0; i < phrase.size(); ++i)
-      if (phrase[i] == '-' && (isWildcard(i - 1) || isWildcard(i + 1))) separate[i] = ' ';
+    if (engine::LanguageInfo::HasWildcardTokens(phrase)) std::ranges::replace(separate, '-', ' ');
     if (separate != phrase) spellings.push_back(separate);
     // The user may have copied the text from a list of values. In such a list, the end of a long value is
     // missing: the last of the 128 characters that the index stores, and also the one before it if that is a

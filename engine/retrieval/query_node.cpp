@@ -143,7 +143,6 @@ std::vector<HitSetPtr> CQueryTreeNode::EvaluateForIntersection(const Evaluation&
   constexpr uint32_t kMany = 1000, kMuchMore = 4, kManyTexts = 10000;
   std::vector<HitSetPtr> sets(children.size());
   std::vector<std::pair<uint32_t, size_t>> common;
-  std::vector<size_t> slow;
   HitSetPtr rarest;
   const auto take = [&](size_t i, HitSetPtr found) {
     sets[i] = std::move(found);
@@ -153,10 +152,8 @@ std::vector<HitSetPtr> CQueryTreeNode::EvaluateForIntersection(const Evaluation&
     const std::optional<uint32_t> count = children[i]->CountRecordsWithoutReading(evaluation, scope);
     if (count && *count > kMany)
       common.emplace_back(*count, i);
-    else if (children[i]->needsPositions_ && children[i]->hits_.offsets &&
-             children[i]->item.positionSource == PositionSource::kUnknown)
-      slow.push_back(i);
-    else
+    else if (!children[i]->needsPositions_ || !children[i]->hits_.offsets ||
+             children[i]->item.positionSource != PositionSource::kUnknown)
       take(i, EvaluateChildWithPath(i, evaluation, scope));
   }
   std::ranges::sort(common);
@@ -168,7 +165,8 @@ std::vector<HitSetPtr> CQueryTreeNode::EvaluateForIntersection(const Evaluation&
       children[i]->SetHitCount(count);
     }
   }
-  for (const size_t i : slow) {
+  for (size_t i = 0; i < children.size(); ++i) {
+    if (sets[i]) continue;
     const bool isLimited = rarest && evaluation.infobase.GetUniverseSet()->GetCount() > kManyTexts;
     take(i, EvaluateChildWithPath(i, evaluation, isLimited ? Scope{rarest, scope.partitions} : scope));
     if (isLimited) children[i]->ResetHitCount();
