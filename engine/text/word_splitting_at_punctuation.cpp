@@ -85,7 +85,7 @@ bool CanBeSeparate(const Run& first, const Run& second) {
 }
 
 // Where a joined word can be divided.
-enum class Divider { kHyphen, kPunctuation, kChangeOfKind };
+enum class Divider { kHyphen, kPunctuationNextToLetter, kPunctuation, kChangeOfKind };
 
 // Reports whether this is the number of a section or version, or an IP address, such as "4.2.1". If its parts
 // were separate words, it would also find lists such as "4, 2, 1". Dates such as "12.3.1999" have two or four
@@ -117,17 +117,24 @@ std::vector<TextRange> FindWordParts(std::string_view word, WordRule rule) {
 std::vector<std::string_view> FindSeparateWords(std::string_view word) {
   if (IsSectionNumber(word)) return {};
   const std::vector<Run> runs = FindRuns(word);
-  for (const Divider divider : {Divider::kHyphen, Divider::kPunctuation, Divider::kChangeOfKind}) {
+  for (const Divider divider :
+       {Divider::kHyphen, Divider::kPunctuationNextToLetter, Divider::kPunctuation, Divider::kChangeOfKind}) {
     std::vector<std::string_view> words;
-    const Run* before = nullptr;  // the run directly before this one, unless it divides the word
-    for (const Run& run : runs) {
-      const bool isDivider = run.kind == CharacterKind::kSeparator &&
-                             (divider != Divider::kHyphen || run.text.find('-') != run.text.npos);
-      if (!isDivider && before && !(divider == Divider::kChangeOfKind && CanBeSeparate(*before, run)))
-        words.back() = {words.back().data(), words.back().size() + run.text.size()};
+    bool isInWord = false;
+    for (size_t i = 0; i < runs.size(); ++i) {
+      const auto& [kind, text] = runs[i];
+      const bool isBetweenDigits = i > 0 && i + 1 < runs.size() &&
+                                   runs[i - 1].kind == CharacterKind::kDigit &&
+                                   runs[i + 1].kind == CharacterKind::kDigit;
+      const bool isDivider = kind == CharacterKind::kSeparator &&
+                             (divider != Divider::kHyphen || text.find('-') != text.npos) &&
+                             (divider != Divider::kPunctuationNextToLetter || !isBetweenDigits);
+      if (isInWord && !isDivider &&
+          !(divider == Divider::kChangeOfKind && CanBeSeparate(runs[i - 1], runs[i])))
+        words.back() = {words.back().data(), words.back().size() + text.size()};
       else if (!isDivider)
-        words.push_back(run.text);
-      before = isDivider ? nullptr : &run;
+        words.push_back(text);
+      isInWord = !isDivider;
     }
     if (words.size() > 1) return words;
   }

@@ -39,9 +39,9 @@ std::vector<TextRange> FindWordParts(std::string_view word, WordRule rule);
 // "§823", "z" and "B" for "z.B", or "UTF" and "8" for "UTF8". Returns nothing for other words. Numbers aren't
 // divided, and neither are words such as "A4", "3D", "1990s" and "don't".
 //
-// The word is divided only at the strongest dividers that it contains: at all hyphens, otherwise at other
-// punctuation, otherwise between letters and digits. The parts can often be divided again. For example,
-// "20-30cm" consists of "20" and "30cm", and "30cm" of "30" and "cm".
+// The word is divided only at the strongest dividers that it contains: at all hyphens, otherwise at
+// punctuation next to letters, at other punctuation, or between letters and digits. The parts can often be
+// divided again. For example, "20-30cm" consists of "20" and "30cm", and "30cm" of "30" and "cm".
 std::vector<std::string_view> FindSeparateWords(std::string_view word);
 
 // Returns "UTF-8" for "UTF8", and vice versa. Returns an empty string unless there is exactly one place in
