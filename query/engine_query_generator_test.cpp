@@ -189,8 +189,8 @@ TEST(ServerText, TranslatesPlainWords) {
        "C][scalar,4:[orderedprox,0:[stem:5\xB0"
        "C]]]]"},
       {"\xA7 12 \"\xA7 7\" - \xA7 8 \xA7 a",
-       "[sum:[scalar,2:[stem:\xA7"
-       "12]][stem:12][orderedprox,0:[stem:\xA7"
+       "[sum:[stem:\xA7"
+       "12][stem:12][orderedprox,0:[stem:\xA7"
        "7]][stem:8][stem:a]]"},
       {"Bo\x9E"
        "ena",

@@ -118,7 +118,7 @@ Term TakeSingleWord(std::string_view& text) {
     std::string_view number = text;
     SkipBlanks(number);
     if (number.empty() || !IsDigit(number.front())) return {};
-    return {.preferred = "[scalar,2:" + MakeWord("\xA7" + std::string(TakeWord(number))).serverText + ']'};
+    return {.preferred = MakeWord("\xA7" + std::string(TakeWord(number))).serverText};
   }
   const size_t address = typed.find("://");
   const bool isAddress = address != typed.npos && std::ranges::any_of(typed.substr(address), IsLetterOrDigit);
