@@ -134,7 +134,7 @@ HitSetPtr FindInField(QueryBackend& infobase, const Item& item, HitSetPtr operan
 HitSetPtr ProximityNode::Evaluate(const Evaluation& evaluation, const Scope& scope) {
   std::vector<HitSetPtr> operands = EvaluateForIntersection(evaluation, scope);
   if (item.positionSource == PositionSource::kUnknown) operands = ReadPositions(evaluation, operands);
-  wordings_ = GetWordings(operands);
+  wordings_ = GetWordings(evaluation.infobase, operands);
   for (const auto& child : children)
     if (child->GetHitCount() == kNotCounted) child->FreeSets();  // evaluated only for some records
   return Find(evaluation.infobase, wordings_, GetHitData());
@@ -142,8 +142,9 @@ HitSetPtr ProximityNode::Evaluate(const Evaluation& evaluation, const Scope& sco
 
 // A phrase has room for only one word per operand. If an operand can also be several words, such as "UTF 8"
 // for "UTF8", these words become operands of the phrase.
-std::vector<ProximityNode::Wording> ProximityNode::GetWordings(const std::vector<HitSetPtr>& operands) const {
-  constexpr size_t kMaxWordings = 1000;
+std::vector<ProximityNode::Wording> ProximityNode::GetWordings(QueryBackend& infobase,
+                                                               const std::vector<HitSetPtr>& operands) const {
+  constexpr size_t kFewWordings = 16, kMaxWordings = 1000;
   std::vector<Wording> wordings{{}};
   for (size_t i = 0; i < operands.size(); ++i) {
     std::vector<Wording> alternatives{{operands[i]}};
@@ -160,6 +161,7 @@ std::vector<ProximityNode::Wording> ProximityNode::GetWordings(const std::vector
       }
     }
     wordings = std::move(longer);
+    if (wordings.size() > kFewWordings) Find(infobase, wordings, {});  // keep only beginnings that occur
   }
   return wordings;
 }
@@ -220,7 +222,7 @@ storage::Set ProximityNode::FindMatchesInTexts(const Evaluation& evaluation, sto
     }
     words.push_back(AddPhrases(std::move(sets), operand, {.offsets = true}));
   }
-  std::vector<Wording> wordings = GetWordings(words);
+  std::vector<Wording> wordings = GetWordings(infobase, words);
   return Union(Intersection(candidates, *Find(infobase, wordings, {})),
                Intersection(candidates, GetRecordsWithFieldsNotInTextField(infobase)));
 }

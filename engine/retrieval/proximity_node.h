@@ -39,7 +39,7 @@ class ProximityNode : public CQueryTreeNode {
   using Wording = std::vector<HitSetPtr>;
 
   // Returns the wordings in which to search for the operands, whose records are in `operands`.
-  std::vector<Wording> GetWordings(const std::vector<HitSetPtr>& operands) const;
+  std::vector<Wording> GetWordings(QueryBackend& infobase, const std::vector<HitSetPtr>& operands) const;
   // Searches for all wordings, and removes those that don't occur.
   HitSetPtr Find(QueryBackend& infobase, std::vector<Wording>& wordings, storage::HitData hitsToKeep) const;
   std::vector<HitSetPtr> ReadPositions(const Evaluation& evaluation,

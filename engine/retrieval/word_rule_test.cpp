@@ -157,6 +157,16 @@ TEST_P(WordRuleTest, PhrasesAreFoundInAllTheirWordings) {
               ElementsAre("old UTF-8 text, older than all others", "new UTF 8 text 3"));
 }
 
+TEST_P(WordRuleTest, PhrasesCanContainManyJoinedWords) {
+  std::string text, words;
+  for (int i = 1; i <= 16; ++i) {
+    text += "No " + std::to_string(i) + ' ';
+    words += "No" + std::to_string(i) + ' ';
+  }
+  Fill(WordRule::kWithParts, {text, "No 1 No 3 No 2"});
+  EXPECT_EQ(Find("[orderedprox,0:" + words + ']').size(), 1u);
+}
+
 TEST_P(WordRuleTest, OlderInfobasesKeepTheirRule) {
   Fill(WordRule::kOlder, {"Lakeland\x92s law", "Lakeland's law", "co\xADoperate"});
   EXPECT_THAT(Find("lakeland's"), ElementsAre("{Lakeland's} law"));
