@@ -11,7 +11,9 @@
 namespace query {
 namespace {
 
-class EngineTest : public platform::TestFolder {
+// The parameter consists of flags for the infobase. They determine whether its index contains the positions
+// of words.
+class EngineTest : public platform::TestFolder, public testing::WithParamInterface<uint32_t> {
  protected:
   struct Outcome {
     std::string hits, message, labels;
@@ -31,11 +33,14 @@ class EngineTest : public platform::TestFolder {
     return outcome;
   }
 
-  QueryTestInfobase library;
+  QueryTestInfobase library{GetParam()};
   QueryTranslationDispatcher english{0x409}, german{0x407};
 };
 
-TEST_F(EngineTest, ExamplesFindExpectedRecords) {
+INSTANTIATE_TEST_SUITE_P(WithAndWithoutPositions, EngineTest,
+                         testing::Values(TAVCREATE_PHRASES | TAVCREATE_HEADINGS, TAVCREATE_HEADINGS));
+
+TEST_P(EngineTest, ExamplesFindExpectedRecords) {
   const std::pair<const char*, const char*> kQueries[] = {
       {"oak | ash [Field Year: > 1990]", "38"},
       {"tree not oak", "3"},
@@ -73,7 +78,7 @@ TEST_F(EngineTest, ExamplesFindExpectedRecords) {
   }
 }
 
-TEST_F(EngineTest, QueryMapResemblesTypedQuery) {
+TEST_P(EngineTest, QueryMapResemblesTypedQuery) {
   const std::pair<const char*, const char*> kCases[] = {
       {"oak | ^a*", "oak;a*;^;|;"},
       {"\"old oak\" ~ \"oak tree\"/3", "old;oak;\";oak;tree;/3;~;"},
@@ -89,7 +94,7 @@ TEST_F(EngineTest, QueryMapResemblesTypedQuery) {
   EXPECT_EQ(TranslateMap("[field,Note]a\\[", LocalizedKeywords::Load(0x407).value()), "[Notiz:a[]");
 }
 
-TEST_F(EngineTest, StoredQueriesWorkAfterItemIsRenamed) {
+TEST_P(EngineTest, StoredQueriesWorkAfterItemIsRenamed) {
   const struct {
     const char* typed;
     decltype(&Tav_RenameFieldA) rename;
@@ -111,7 +116,7 @@ TEST_F(EngineTest, StoredQueriesWorkAfterItemIsRenamed) {
   }
 }
 
-TEST_F(EngineTest, ConvertsQueriesOfVersion31) {
+TEST_P(EngineTest, ConvertsQueriesOfVersion31) {
   const std::pair<const char*, const char*> kCases[] = {
       {"oak or ash&elm", "oak or ash elm"},
       {"[F Year:=1990 a=b <>c", "[Field Year:1990 a b ^c]"},
@@ -243,7 +248,7 @@ std::string WithoutComment(const std::string& serverText) {
 }
 
 // Use --gtest_random_seed to test other queries.
-TEST_F(EngineTest, EngineAcceptsRandomQueriesOrReportsTheirError) {
+TEST_P(EngineTest, EngineAcceptsRandomQueriesOrReportsTheirError) {
   const uint32_t first = static_cast<uint32_t>(GTEST_FLAG_GET(random_seed)) * 1500;
   for (uint32_t seed = first; seed < first + 1500 && !HasFailure(); ++seed) {
     QueryMaker maker(seed);
@@ -272,7 +277,7 @@ TEST_F(EngineTest, EngineAcceptsRandomQueriesOrReportsTheirError) {
   }
 }
 
-TEST_F(EngineTest, EngineAcceptsAnyQuestion) {
+TEST_P(EngineTest, EngineAcceptsAnyQuestion) {
   const uint32_t first = static_cast<uint32_t>(GTEST_FLAG_GET(random_seed)) * 1500;
   for (uint32_t seed = first; seed < first + 1500 && !HasFailure(); ++seed) {
     const std::string question = QueryMaker(seed).Question();

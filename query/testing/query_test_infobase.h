@@ -23,10 +23,10 @@ namespace query {
 //   8            A scan of the blue bone, x marks the oak     Year 2001
 class QueryTestInfobase {
  public:
-  QueryTestInfobase() {
+  explicit QueryTestInfobase(uint32_t flags = TAVCREATE_PHRASES | TAVCREATE_HEADINGS) {
     EXPECT_EQ(Tav_Initialize(0x409), TAV_OK);
     EXPECT_EQ(Tav_CreateSession(&session), TAV_OK);
-    tav = Create("library.tav", TAVCREATE_PHRASES | TAVCREATE_HEADINGS);
+    tav = Create("library.tav", flags);
     DefineItems();
     WriteRecords();
     const char* hits = "[include:[hitrecords][fulltext]]";
