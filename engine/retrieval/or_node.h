@@ -14,7 +14,7 @@ class OrNode : public CQueryTreeNode {
 
  protected:
   HitSetPtr Evaluate(const Evaluation& evaluation, const Scope& scope) override {
-    std::vector<HitSetPtr> sets = EvaluateChildren(evaluation, scope);
+    std::vector<HitSetPtr> sets = EvaluateOperands(evaluation, scope);
     // Usually, the operator around this one checks whether the words are inside the field. It can't do this
     // if an operand has no word positions, so check each operand here. Otherwise, words outside the field
     // would be found, too.
@@ -22,6 +22,9 @@ class OrNode : public CQueryTreeNode {
       for (HitSetPtr& set : sets) set = FindInField(evaluation.infobase, item, set);
     return MakeHitSet(NeedsPositions() ? UnionOfWords(GetSetPointers(sets), GetHitData())
                                        : Union(GetSetPointers(sets), GetHitData()));
+  }
+  virtual std::vector<HitSetPtr> EvaluateOperands(const Evaluation& evaluation, const Scope& scope) {
+    return EvaluateChildren(evaluation, scope);
   }
   Dependency GetOwnDependency(bool) const override { return Dependency::kRecord; }
   Simplification Simplify(const CQueryTreeNode* parent) override {

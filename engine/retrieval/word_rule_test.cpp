@@ -131,7 +131,7 @@ TEST_P(WordRuleTest, PhrasesAreFoundInAllTheirWordings) {
                               "20\x96"
                               "30cm, 20\x96"
                               "30 cm",
-                              "Art. 19 Nr. 3", "Art.19 or 3", "gnome-shell 3"});
+                              "Art. 19 Nr. 3", "Art.19 or 3", "gnome-shell 3", "PDP-10, PDP-11, PDP-12"});
   const std::string email = "[or,stem:email [approxphrase:e-mail]]";
   const std::pair<std::string, Strings> kCases[] = {
       {"[orderedprox,0:an " + email + " to all]", {"{an e-mail to all}"}},
@@ -144,6 +144,7 @@ TEST_P(WordRuleTest, PhrasesAreFoundInAllTheirWordings) {
        {"{20\x96"
         "30cm, 20\x96"
         "30 cm}"}},
+      {"pdp-11", {"PDP-10, {PDP-11}, PDP-12"}},
       {"[windowprox,5:nr.3 art.19]", {"{Art. 19 Nr. 3}"}},
       {"[orderedprox,9:[or:art.19 x] 3]", {"{Art. 19} Nr. {3}", "{Art.19} or {3}"}},
   };
