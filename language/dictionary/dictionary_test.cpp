@@ -306,6 +306,10 @@ TEST(Dictionary, FindsBritishAndAmericanSpellings) {
                                is not was
                                http not https
                                root not routing
+                               miles mile not mil
+                               canvass canvassed not canvas
+                               sack not sac
+                               mole not mol
                                number not numb)");
   ExpectForms("ENU", {}, "axes axis");
 }
@@ -328,6 +332,9 @@ TEST(Dictionary, FindsGermanForms) {
                  einzureichen einreichen
                  anfechten anzufechten angefochten
                  hinzufügen hinzugefügt
+                 entgleiten entglitt entglitten
+                 anschreien anschrie angeschrien
+                 vorlegen not vorgelegen
                  erschienen erscheinen
                  vorlegen vorgelegt not Vorlagen vorliegen
                  flach flache not Fläche

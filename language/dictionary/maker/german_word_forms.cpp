@@ -14,7 +14,9 @@ constexpr std::string_view kInflectionFlags = "ENPpRSTqQfACDIXYZWO";
 // with kFemalePluralFlag instead.
 constexpr std::string_view kDerivationFlags = "JF";
 constexpr char kFemalePluralFlag = '+';  // not one of the speller's flags; for plurals such as "Lehrerinnen"
-constexpr char kInfinitiveFlag = 'I';    // for forms such as "reiche"
+constexpr char kInfinitiveFlag = 'I';    // for forms such as "reiche"; also used for some participles
+constexpr char kParticipleFlag = 'D';    // for forms such as "reichend"; not used for past participles, but
+                                         // missing for some infinitives
 // Flags for words that exist only inside compounds or with an ending, or that are misspelled.
 constexpr std::string_view kExcludedFlags = "ohd";
 
@@ -168,9 +170,9 @@ class Maker {
     if (form != root && entries_.contains(form) && !IsException(form)) roots_.emplace(form, root);
   }
 
-  bool IsInfinitive(const std::string& word) const {
+  bool HasFlag(const std::string& word, char flag) const {
     const auto entry = entries_.find(word);
-    return entry != entries_.end() && entry->second.find(kInfinitiveFlag) != word.npos;
+    return entry != entries_.end() && entry->second.find(flag) != word.npos;
   }
 
   // If the word is an infinitive such as "einzureichen", stores "einreichen" as its root, and "ein" as a
@@ -180,7 +182,7 @@ class Maker {
     if (flags.find(kInfinitiveFlag) != flags.npos) return;
     for (size_t at = word.find(kMiddle, 1); at != word.npos; at = word.find(kMiddle, at + 1)) {
       const std::string prefix = word.substr(0, at), verb = word.substr(at + kMiddle.size());
-      if (!IsInfinitive(prefix + verb)) continue;
+      if (!HasFlag(prefix + verb, kInfinitiveFlag)) continue;
       prefixes_.insert(prefix);
       Link(word, prefix + verb);
     }
@@ -195,7 +197,7 @@ class Maker {
         if (prefix.empty() || !words[i].starts_with("ge")) continue;
         // For example, "verlegen" isn't a form of "verliegen", although "gelegen" is a form of "liegen".
         const std::string participle = prefix + words[i].substr(2);
-        if (!IsInfinitive(participle)) Link(participle, root);
+        if (!HasFlag(participle, kParticipleFlag)) Link(participle, root);
       }
     }
   }
