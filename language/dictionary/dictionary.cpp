@@ -73,9 +73,11 @@ bool IsWordList(const std::string& path) {
 
 // Typing errors by which two words can differ. The most likely one comes first.
 enum class Typo {
+  kOldSpelling,     // one word has "ß" where the other has "ss", as in "daß" and "dass"
   kDoubledLetter,   // consonants are doubled in only one of the words, as in "adress" and "address"
   kSwappedLetters,  // two neighboring letters are in the wrong order
   kSingleLetter,    // one letter is missing, extra or wrong
+  kInUncommonWord,  // one of the last two errors, but the correct word isn't common
   kOther,
 };
 
@@ -87,13 +89,21 @@ std::string RemoveDoubledConsonants(std::string_view word) {
   return single;
 }
 
+std::string ReplaceSharpS(std::string_view word) {
+  std::string replaced;
+  for (const char c : word) replaced += c == '\xDF' ? std::string("ss") : std::string(1, c);
+  return replaced;
+}
+
 Typo CompareWords(std::string_view a, std::string_view b) {
+  if (ReplaceSharpS(a) == ReplaceSharpS(b)) return Typo::kOldSpelling;
   if (RemoveDoubledConsonants(a) == RemoveDoubledConsonants(b)) return Typo::kDoubledLetter;
   if (a.size() > b.size()) std::swap(a, b);
   const size_t start = static_cast<size_t>(std::mismatch(a.begin(), a.end(), b.begin()).first - a.begin());
   a.remove_prefix(start);
   b.remove_prefix(start);
-  if (a.size() < b.size()) return a == b.substr(1) ? Typo::kSingleLetter : Typo::kOther;
+  if (a.size() < b.size())
+    return a == b.substr(1) && b[0] != ' ' && b[0] != '-' ? Typo::kSingleLetter : Typo::kOther;
   if (a.size() > 1 && a[0] == b[1] && a[1] == b[0] && a.substr(2) == b.substr(2))
     return Typo::kSwappedLetters;
   return a.empty() || a.substr(1) == b.substr(1) ? Typo::kSingleLetter : Typo::kOther;
@@ -169,14 +179,18 @@ std::vector<std::string> Dictionary::Suggest(const std::string& word) {
   std::vector<std::string> suggestions = speller_.Suggest(truncated);
   // Ignore case in the comparison, because any word can be capitalized at the beginning of a sentence.
   const std::string key = MakeLexiconKey(truncated);
-  // If the speller suggests two words first, such as "a lot" for "alot", this is a frequent mistake.
-  const bool isFrequentMistake = !suggestions.empty() && suggestions[0].find(' ') != std::string::npos;
+  const auto isCommon = [this](const std::string& text) { return rules_.isCommon && rules_.isCommon(text); };
+  // If the speller suggests two words first, such as "a lot" for "alot", this is a frequent mistake. But it
+  // also divides words into rare ones, such as "Co lour" for "Colour".
+  const size_t blank = suggestions.empty() ? std::string::npos : suggestions[0].find(' ');
+  const bool isFrequentMistake =
+      blank != std::string::npos && isCommon(MakeLexiconKey(suggestions[0].substr(0, blank)));
   const auto first = suggestions.begin() + (isFrequentMistake ? 1 : 0);
   std::ranges::stable_sort(first, suggestions.end(), {}, [&](const std::string& suggestion) {
     const std::string other = MakeLexiconKey(suggestion);
     const Typo typo = CompareWords(key, other);
-    const bool isLikely = typo == Typo::kDoubledLetter || (rules_.isCommon && rules_.isCommon(other));
-    return isLikely ? typo : Typo::kOther;
+    const bool isLikely = typo <= Typo::kDoubledLetter || isCommon(other);
+    return isLikely ? typo : std::max(typo, Typo::kInUncommonWord);
   });
   return suggestions;
 }

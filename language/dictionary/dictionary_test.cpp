@@ -365,11 +365,12 @@ TEST(Dictionary, SuggestsIntendedWord) {
       teh the recieve receive seperate separate definately definitely occured occurred becuase because freind friend
       tommorow tomorrow goverment government wich which adress address accomodate accommodate enviroment environment
       judgement judgment neccessary necessary posession possession thier their untill until wierd weird Teh The
-      Hte The Wich Which)");
-  ExpectSuggestions("DEU", {"die", "sei", "und", "ein", "in", "gericht"}, R"(
-      Dei Die Udn Und Ien Ein Geicht Gericht)");
+      Hte The Wich Which Colour Color)");
+  ExpectSuggestions("DEU", {"die", "sei", "und", "ein", "in", "gericht", "da", "das", "hat"}, R"(
+      Dei Die Udn Und Ien Ein Geicht Gericht Daß Dass Haß Hass Gewiß Gewiss)");
 
-  Dictionary english(GetPreparedFolder("ENU"));
+  Dictionary english(GetPreparedFolder("ENU"),
+                     {.findPlurals = {}, .isCommon = [](const std::string& word) { return word == "a"; }});
   english.Start("");
   EXPECT_EQ(english.Suggest("alot").at(0), "a lot");
 }
