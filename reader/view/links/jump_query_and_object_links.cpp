@@ -94,13 +94,12 @@ class CJumpLink : public CInterLink {
   }
 
   // If several documents were combined into an infobase, "#rent.doc" is the start of a document, and
-  // "#rent.doc#Term" can be a bookmark in it. If there is no such bookmark, this function goes to the start,
-  // as browsers do.
+  // "#rent.doc#Term" can be a bookmark in it. For web pages, these names are "#rent" and "rent#Term". If
+  // there is no such bookmark, this function goes to the start of the document, as browsers do.
   int32_t GoToDestination(ZWND document) const {
-    const std::string& name = data_.name;
+    const std::string name = data_.name.starts_with('#') ? data_.name : '#' + data_.name;
     int32_t result = Document_FirstDestination(document, &data_.id);
-    for (size_t end = name.rfind('#'); result == ZRCTRL_FAILED && name.starts_with('#') && end > 0;
-         end = name.rfind('#', end - 1)) {
+    for (size_t end = name.rfind('#'); result == ZRCTRL_FAILED && end > 0; end = name.rfind('#', end - 1)) {
       tagTAVID start;
       if (Tav_GetDestinationIDA(Infobase(), name.substr(0, end).c_str(), &start) == TAV_OK)
         result = Document_FirstDestination(document, &start);

@@ -181,15 +181,20 @@ TEST_F(LinkTypes, JumpToMissingBookmarkOpensItsDocument) {
   std::vector<tagTAVID> ids;
   {
     Book one("one.tav");
-    for (const char* name : {"#C#.doc", "#C#.doc#a#b", "#gone.doc#a"}) one.AddDestination(name);
-    one.SetRecords({"word0", "word1", "{dest #C#.doc}word2"});
-    for (const char* name : {"#C#.doc#a#b", "#gone.doc#a"}) ids.push_back(one.names[name]);
+    for (const char* name : {"#C#.doc", "#page"}) one.AddDestination(name);
+    one.SetRecords({"word0", "{dest #page}word1", "{dest #C#.doc}word2"});
+    for (const char* name : {"#C#.doc#a#b", "page#top", "#gone.doc#a"}) {
+      one.AddDestination(name);
+      ids.push_back(one.names[name]);
+    }
   }
   Start("one.tav");
   EXPECT_TRUE(FollowLink(Link({.type = LinkType::kJump, .id = ids[0]})));
   EXPECT_EQ(DescribePosition(), "one 2");
+  EXPECT_TRUE(FollowLink(Link({.type = LinkType::kJump, .id = ids[1]})));
+  EXPECT_EQ(DescribePosition(), "one 1");
   ExpectMessageBox();
-  EXPECT_FALSE(FollowLink(Link({.type = LinkType::kJump, .id = ids[1]})));
+  EXPECT_FALSE(FollowLink(Link({.type = LinkType::kJump, .id = ids[2]})));
   EXPECT_THAT(GetMessageBoxTexts().back(), HasMessage(msg::kDestinationIsGone, "bqrenu4"));
 }
 
