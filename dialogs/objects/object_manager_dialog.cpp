@@ -160,8 +160,10 @@ class CObjMgrDlg : public LinkTargetListDialog {
     if (remembered.storeFilter < std::ssize(request.filters)) request.filter = remembered.storeFilter;
     SuggestOriginalFile(listedInfobase_, *handler, *object, GetName(), &request);
     request.defaultExtension = GetStoreFormat(request.filters, request.filter, {});
+    const bool isSuggested = !request.path.empty();
     if (!Dlg_ChooseFileToSave(Window(), &request)) return;
-    remembered.storeFilter = request.filter;
+    // A filter that was suggested for a photo may lose data if it is used for other objects.
+    if (!isSuggested) remembered.storeFilter = request.filter;
     const std::string format = GetStoreFormat(request.filters, request.filter, request.path);
     if (!StoreObject(Window(), listedInfobase_, *handler, format, request.path, *object)) ShowCurrentError();
   }

@@ -87,6 +87,13 @@ TEST_F(ObjectManager, SuggestsToSavePhotosUnchanged) {
     ExpectDialog(kFileDialog, [](ZWND files) { ClickControl(files, kIdOk); });
     ClickControl(dialog, kStore);
     EXPECT_EQ(read("original.jpg"), read("original.png"));
+
+    const std::string dot = read("dot.bmp");
+    std::ofstream("map.hgx") << "ZIDOVIZI" << static_cast<char>(dot.size()) << std::string(7, 0) << dot;
+    Load(dialog, "map.hgx");
+    ExpectFileDialog(startFolder_ + "/clickable");
+    ClickControl(dialog, kStore);
+    EXPECT_TRUE(std::filesystem::exists("clickable.hgx"));
     ClickControl(dialog, kIdCancel);
   });
   tagTAVID object{};
