@@ -94,7 +94,9 @@ std::vector<const Token*> FindCorrespondingTokens(const std::vector<Token>& oldT
       const Sums& next = here[columns + 1];
       return next.pair > 0 && next.pair == next.best;
     };
-    if (here->best == here->pair && (newTokens[j].isWord || !isAdded || isNextReplaced()))
+    // If the added word comes from a field after the blank, the old blank is the one before it.
+    const bool isNextMoved = j + 1 < newTokens.size() && newTokens[j + 1].keptLabels > 0;
+    if (here->best == here->pair && (newTokens[j].isWord || !isAdded || isNextMoved || isNextReplaced()))
       found[j++] = &oldTokens[i++];
     else if (isAdded)
       ++j;
@@ -130,8 +132,13 @@ std::vector<size_t> AlignWithOldText(std::string_view oldText, std::string_view 
     // Text after a replaced word belongs to the new word. Between two words that stay, it belongs to the one
     // with fewer fields and links.
     const bool followsSameText = j > 0 && found[j - 1] && IsSameText(*found[j - 1], newTokens[j - 1]);
-    if (next != found.end() &&
-        (sources.empty() || (followsSameText && countLabels((*next)->from) <= countLabels(source))))
+    // But a word that has changed its place, as in "Ann Lee" and "Lee, Ann", stays in its field if possible.
+    const auto staysInField = [&](size_t index) {
+      return newTokens[j].keptLabels > 0 && newTokens[j].keptLabels == countLabels(index);
+    };
+    if (next != found.end() && !staysInField(source) &&
+        (sources.empty() || staysInField((*next)->from) ||
+         (followsSameText && countLabels((*next)->from) <= countLabels(source))))
       source = (*next)->from;
     sources.insert(sources.end(), text.size(), source);
   }

@@ -51,6 +51,8 @@ TEST_F(ReplacedWordsTest, KeepTheirFieldsLinksAndFormats) {
       {"cost " + price, "cost 12.50", "cost about 12.50", "cost about " + price},
       {"by {field Person}Ray{/field Person}", "by Ray", "by Ann Lee",
        "by {field Person}Ann Lee{/field Person}"},
+      {"by {field Person}Ann Lee Ray{/field Person}", "by Ann Lee Ray", "by Ray, Ann Lee",
+       "by {field Person}Ray, Ann Lee{/field Person}"},
       {"on {field Price}June 1, 2026{/field Price}", "on June 1, 2026", "on 1 June 2026",
        "on {field Price}1 June 2026{/field Price}"},
       {"Born, {field Price}1 June{/field Price}", "Born, 1 June", "Born June 1",
