@@ -168,7 +168,7 @@ void InsertionPoint::Insert(UndoKind undoKind, Fragment fragment) {
   if (isDivided) headings = UndoSteps::GetHeadings(records);
   Replacement insertion = document::Replace(records, removal).inverse;
   if (replacesEnd_) insertion.to = caret_;
-  SetMarksAtNewText(editor_.GetView(), insertion);
+  SetMarksAtNewText(editor_, insertion);
   editor_.Replace(undoKind, insertion, caret_, headings);
 
   // Make sure that the user continues to write in the inserted text, and not in the record after it. If the

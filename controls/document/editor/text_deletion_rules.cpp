@@ -242,11 +242,16 @@ void PutIntoEmptyField(Editor& editor, char first, char last, Run& run) {
   AddFieldsAndLink(run, {.attributes = InternedValue(value)});
 }
 
-void SetMarksAtNewText(DocumentViewModel& view, Replacement& insertion) {
-  const TextLocation place = view.Records().Locate(view.GetSelection().caret);
+void SetMarksAtNewText(Editor& editor, Replacement& insertion) {
+  const Fragment& text = insertion.fragment;
+  const bool isInParagraph = text.size() == 1 && text[0].blocks.size() == 1;
+  DocumentViewModel& view = editor.GetView();
+  const Position caret = view.GetSelection().caret;
+  // Marks after typed text stay there while the user continues to type.
+  if (isInParagraph && editor.GetUndoSteps().FindStartOfTypedText(caret) != caret) return;
+  const TextLocation place = view.Records().Locate(caret);
   const uint32_t at = place.offset - place.paragraphStart;
   const std::span<const Mark> marks = place.paragraph->GetMarksBetween(at, at + 1);
-  const Fragment& text = insertion.fragment;
   const auto isReplaced = [&](const Mark& mark) {
     return IsEmptyField(mark) && IsWholeTextInField(text, mark.id);
   };
@@ -264,7 +269,6 @@ void SetMarksAtNewText(DocumentViewModel& view, Replacement& insertion) {
     if (!IsNone(marks[index].id)) count = index + 1;
   // Text that doesn't belong to the empty field comes before it. New paragraphs come after it, because the
   // field belongs to the old paragraph.
-  const bool isInParagraph = text.size() == 1 && text[0].blocks.size() == 1;
   if (isInParagraph || ContinuesWord(*place.paragraph, at, text[0].Locate(0).Character()))
     count = std::min(count, fieldIndex);
 }

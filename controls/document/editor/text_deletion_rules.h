@@ -47,7 +47,7 @@ DeletedText DescribeDeletedText(DocumentViewModel& view, Position from, Position
 // contains the attributes of the new text, and `first` and `last` are its first and its last character.
 void PutIntoEmptyField(Editor& editor, char first, char last, Run& run);
 // Decides which of the marks at the caret stay before the new text, and which empty fields the text replaces.
-void SetMarksAtNewText(DocumentViewModel& view, Replacement& insertion);
+void SetMarksAtNewText(Editor& editor, Replacement& insertion);
 // Adds the fields of `source` to the attributes. Also adds its link if the attributes don't contain a link.
 void AddFieldsAndLink(Run& run, const Run& source);
 // Removes the link and its style from the attributes.

@@ -189,7 +189,7 @@ Replacement MakeReplacementAtCaret(Editor& editor, Fragment fragment) {
                         .to = caret,
                         .isInCell = record.Locate(caret.offset).cell != nullptr,
                         .fragment = std::move(fragment)};
-  SetMarksAtNewText(editor.GetView(), insertion);
+  SetMarksAtNewText(editor, insertion);
   return insertion;
 }
 
