@@ -270,8 +270,8 @@ TEST_F(Mouse, DoubleClickSelectsWordWithoutBracketsAndQuotationMarks) {
 }
 
 TEST_F(Mouse, DoubleClickToTheRightOfLineSelectsLastWord) {
-  ShowRecords(
-      {"...", "{table cols=1440,1440}a 25.20{c}two{n}lines{/table}", "{para left=720}\x95{t}an item."});
+  ShowRecords({"...", "{table cols=1440,1440}a 25.20{c}two{n}lines{/table}", "{para left=720}\x95{t}an item.",
+               "Rome{n}{n}Italy"});
   const struct {
     ZPOINT point;
     const char *word, *paragraph;
@@ -282,6 +282,7 @@ TEST_F(Mouse, DoubleClickToTheRightOfLineSelectsLastWord) {
       {{110, 40}, "1:2-1:7", "1:0-1:7"},   // below the price
       {{300, 72}, "2:5-2:9", "2:0-2:10"},  // after an item in a list
       {{30, 72}, "2:0", "2:0"},            // in the margin before its bullet
+      {{300, 104}, "3:5", "3:0-3:11"},     // in an empty line of an address
   };
   for (const auto& [point, word, paragraph] : cases) {
     Click(window_, point);

@@ -440,10 +440,13 @@ void SelectWord(DocumentViewModel& view, Position character) {
     while (cursor.IsAtMark()) cursor.BackWhile(true);
     start = cursor.Get();
   }
-  // If the paragraph has no word before the character, don't select anything.
-  if (start < Position{character.record, records.Locate(character).paragraphStart} ||
-      !Cursor(records, start).IsInWord())
-    return;
+  // If the line has no word before the character, as in an empty line of an address, don't select anything.
+  const TextLocation place = records.Locate(character);
+  Position lineStart{character.record, character.offset};
+  while (lineStart.offset > place.paragraphStart &&
+         place.paragraph->text[lineStart.offset - place.paragraphStart - 1] != kLineBreak)
+    --lineStart.offset;
+  if (start < lineStart || !Cursor(records, start).IsInWord()) return;
   Cursor end(records, start);
   end.ForwardWhile(true);
   const auto [from, to] = ExcludeBrackets(records, start, end.Get());
