@@ -131,14 +131,16 @@ std::vector<size_t> AlignWithOldText(std::string_view oldText, std::string_view 
     size_t source = sources.empty() ? 0 : sources.back();
     // Text after a replaced word belongs to the new word. Between two words that stay, it belongs to the one
     // with fewer fields and links.
-    const bool followsSameText = j > 0 && found[j - 1] && IsSameText(*found[j - 1], newTokens[j - 1]);
+    const bool followsKeptWord =
+        j > 0 && found[j - 1] &&
+        (newTokens[j - 1].keptLabels > 0 || IsSameText(*found[j - 1], newTokens[j - 1]));
     // But a word that has changed its place, as in "Ann Lee" and "Lee, Ann", stays in its field if possible.
     const auto staysInField = [&](size_t index) {
       return newTokens[j].keptLabels > 0 && newTokens[j].keptLabels == countLabels(index);
     };
     if (next != found.end() && !staysInField(source) &&
         (sources.empty() || staysInField((*next)->from) ||
-         (followsSameText && countLabels((*next)->from) <= countLabels(source))))
+         (followsKeptWord && countLabels((*next)->from) <= countLabels(source))))
       source = (*next)->from;
     sources.insert(sources.end(), text.size(), source);
   }

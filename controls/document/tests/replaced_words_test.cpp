@@ -57,6 +57,8 @@ TEST_F(ReplacedWordsTest, KeepTheirFieldsLinksAndFormats) {
        "on {field Price}1 June 2026{/field Price}"},
       {"Born, {field Price}1 June{/field Price}", "Born, 1 June", "Born June 1",
        "Born {field Price}June 1{/field Price}"},
+      {"{field Price}June 1{/field Price} in", "June 1 in", "1 June, in",
+       "{field Price}1 June{/field Price}, in"},
       {"EUR " + price, "EUR 12.50", "12.50 EUR", "{field Price}12.50 EUR{/field Price}"},
       {price + " EUR", "12.50 EUR", "EUR 12.50", "{field Price}EUR 12.50{/field Price}"},
       {"The {char bold=1}old{char} law", "old law", "new brown law", "The {char bold=1}new brown{char} law"},
