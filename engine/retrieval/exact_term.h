@@ -12,6 +12,11 @@ class ExactTerm final : public TermNode {
   explicit ExactTerm(OwnedKey key) : key_(std::move(key)) {}
 
   bool MatchesTerm(const TermKey& key) const override {
+    // Called for each word of a text, so the most frequent case must be fast.
+    if (const auto* word = std::get_if<std::string_view>(&key)) {
+      const auto* own = std::get_if<std::string>(&key_);
+      return own && *own == *word;
+    }
     const TermKey own = GetKeyView(key_);
     return key.index() == own.index() && !IsLess(key, own) && !IsLess(own, key);
   }
