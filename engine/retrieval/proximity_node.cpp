@@ -5,6 +5,7 @@
 #include "engine/retrieval/exact_term.h"
 #include "engine/retrieval/hit_list.h"
 #include "engine/retrieval/multithreaded_text_parsing.h"
+#include "engine/retrieval/or_node.h"
 #include "engine/retrieval/record_and_heading_sets.h"
 #include "engine/storage/record_sets/hit_merger.h"
 
@@ -13,24 +14,18 @@ namespace {
 
 // An operand consists of single words and of phrases, such as "UTF 8" for "UTF8".
 struct OperandParts {
-  explicit OperandParts(const CQueryTreeNode& operand) { Collect(operand); }
+  explicit OperandParts(CQueryTreeNode& operand) { Collect(operand); }
 
   Alternatives words;
-  std::vector<const ProximityNode*> phrases;
+  std::vector<ProximityNode*> phrases;
 
  private:
-  void Collect(const CQueryTreeNode& node) {
+  void Collect(CQueryTreeNode& node) {
     if (const auto* word = dynamic_cast<const TermNode*>(&node)) return words.push_back(word);
-    if (const auto* phrase = dynamic_cast<const ProximityNode*>(&node)) return phrases.push_back(phrase);
+    if (auto* phrase = dynamic_cast<ProximityNode*>(&node)) return phrases.push_back(phrase);
     for (const auto& child : node.children) Collect(*child);
   }
 };
-
-// Returns the positions of an operand. `sets` contains those of its single words.
-HitSetPtr AddPhrases(std::vector<HitSetPtr> sets, const OperandParts& operand, storage::HitData hitsToKeep) {
-  for (const ProximityNode* phrase : operand.phrases) sets.push_back(phrase->GetSet());
-  return sets.size() == 1 ? sets[0] : MakeHitSet(UnionOfWords(GetSetPointers(sets), hitsToKeep));
-}
 
 // The positions of an operand's words in a record.
 struct FoundWords {
@@ -132,11 +127,8 @@ HitSetPtr FindInField(QueryBackend& infobase, const Item& item, HitSetPtr operan
 }
 
 HitSetPtr ProximityNode::Evaluate(const Evaluation& evaluation, const Scope& scope) {
-  std::vector<HitSetPtr> operands = EvaluateForIntersection(evaluation, scope);
-  if (item.positionSource == PositionSource::kUnknown) operands = ReadPositions(evaluation, operands);
-  wordings_ = GetWordings(evaluation.infobase, operands);
-  for (const auto& child : children)
-    if (child->GetHitCount() == kNotCounted) child->FreeSets();  // evaluated only for some records
+  if (item.positionSource == PositionSource::kUnknown) return EvaluateByReadingTexts(evaluation, scope);
+  wordings_ = GetWordings(evaluation.infobase, EvaluateForIntersection(evaluation, scope));
   return Find(evaluation.infobase, wordings_, GetHitData());
 }
 
@@ -182,29 +174,75 @@ HitSetPtr ProximityNode::Find(QueryBackend& infobase, std::vector<Wording>& word
 }
 
 // Called if the index doesn't contain the word positions for the field. Reads these positions from the texts
-// of the records that contain all operands.
-std::vector<HitSetPtr> ProximityNode::ReadPositions(const Evaluation& evaluation,
-                                                    const std::vector<HitSetPtr>& operands) const {
+// of the records that contain all operands. In a large infobase, phrases inside this one don't read any texts
+// themselves, and their hits aren't counted.
+HitSetPtr ProximityNode::EvaluateByReadingTexts(const Evaluation& evaluation, const Scope& scope) {
+  constexpr uint32_t kManyTexts = 10000;
+  struct Inexact {
+    std::vector<CQueryTreeNode*> nodes;
+    ~Inexact() {
+      for (CQueryTreeNode* node : nodes) node->ResetHitCount(), node->FreeSets();
+    }
+  } inexact;
+  QueryBackend& infobase = evaluation.infobase;
+  const bool isLarge = infobase.GetUniverseSet()->GetCount() > kManyTexts;
+  for (const auto& child : children)
+    if (SetFindsCandidates(*child, isLarge)) inexact.nodes.push_back(child.get());
+
+  const std::vector<HitSetPtr> operands = EvaluateForIntersection(evaluation, scope);
   std::vector<const storage::Set*> recordSets;
   for (const HitSetPtr& set : operands) recordSets.push_back(set.get());
-  const SetPtr recordsWithField = evaluation.infobase.FieldSetGet(item.id);
+  const SetPtr recordsWithField = infobase.FieldSetGet(item.id);
   recordSets.push_back(recordsWithField.get());
-  const storage::Set candidates = FindMatchesInTexts(evaluation, Intersection(std::move(recordSets)));
+  storage::Set candidates = Intersection(std::move(recordSets));
+  if (findsCandidates_) return MakeHitSet(storage::CSmartSet(std::move(candidates)));
+  candidates = FindMatchesInTextIndex(evaluation, std::move(candidates));
 
-  const storage::HitData hitsToRead{GetHitData().frequencies, true};
   std::vector<Alternatives> words;
-  for (const auto& child : children) words.push_back(OperandParts(*child).words);
-  std::vector<HitSetPtr> sets = ReadPositionsFromTexts(evaluation, item.id, words, candidates, hitsToRead);
-  for (size_t i = 0; i < sets.size(); ++i)
-    sets[i] = AddPhrases({sets[i]}, OperandParts(*children[i]), hitsToRead);
-  return sets;
+  FindAtPositions(infobase, {}, [&](const Alternatives& operand) {
+    words.push_back(operand);
+    return MakeHitSet({});
+  });
+  const std::vector<HitSetPtr> sets =
+      ReadPositionsFromTexts(evaluation, item.id, words, candidates, {GetHitData().frequencies, true});
+  return FindAtPositions(infobase, GetHitData(),
+                         [next = sets.begin()](const Alternatives&) mutable { return *next++; });
+}
+
+// Determines whether the phrases in an operand only find candidates. This isn't possible inside operators
+// such as "not", which need exact results. Returns whether there are such phrases.
+bool ProximityNode::SetFindsCandidates(CQueryTreeNode& operand, bool findsCandidates) const {
+  if (auto* phrase = dynamic_cast<ProximityNode*>(&operand))
+    return phrase->findsCandidates_ = findsCandidates && phrase->item.id == item.id;
+  bool any = false;
+  if (dynamic_cast<const OrNode*>(&operand))
+    for (const auto& child : operand.children) any |= SetFindsCandidates(*child, findsCandidates);
+  return any;
+}
+
+// Searches for the phrase at positions that don't come from the field's index. `getPositions` returns those
+// of the single words of an operand.
+HitSetPtr ProximityNode::FindAtPositions(QueryBackend& infobase, storage::HitData hitsToKeep,
+                                         const PositionGetter& getPositions) {
+  const storage::HitData hits{hitsToKeep.frequencies, true};
+  std::vector<HitSetPtr> operands;
+  for (const auto& child : children) {
+    const OperandParts parts(*child);
+    std::vector<HitSetPtr> sets{getPositions(parts.words)};
+    for (ProximityNode* phrase : parts.phrases)
+      sets.push_back(phrase->findsCandidates_ ? phrase->FindAtPositions(infobase, hits, getPositions)
+                                              : phrase->GetSet());
+    operands.push_back(sets.size() == 1 ? sets[0] : MakeHitSet(UnionOfWords(GetSetPointers(sets), hits)));
+  }
+  wordings_ = GetWordings(infobase, operands);
+  return Find(infobase, wordings_, hitsToKeep);
 }
 
 // Uses the index of the built-in text field to reduce the number of texts that must be read. This index
 // usually also contains the words of other fields, and may contain their positions. If these positions show
 // that the words of the query aren't near each other in a record, the record is skipped. Records in which the
 // index may lack some words are always read.
-storage::Set ProximityNode::FindMatchesInTexts(const Evaluation& evaluation, storage::Set candidates) const {
+storage::Set ProximityNode::FindMatchesInTextIndex(const Evaluation& evaluation, storage::Set candidates) {
   constexpr uint32_t kFew = 100;
   QueryBackend& infobase = evaluation.infobase;
   const STAVID textField = infobase.GetTextField();
@@ -212,18 +250,17 @@ storage::Set ProximityNode::FindMatchesInTexts(const Evaluation& evaluation, sto
   const bool areInText = text && ArePositionsInTextField(item.definition, text->definition);
   if (candidates.GetCount() <= kFew || !areInText) return candidates;
 
-  std::vector<HitSetPtr> words;
-  for (const auto& child : children) {
-    const OperandParts operand(*child);
+  bool areWordsKnown = true;
+  const HitSetPtr found = FindAtPositions(infobase, {}, [&](const Alternatives& operand) {
     std::vector<HitSetPtr> sets;
-    for (const TermNode* term : operand.words) {
-      if (!dynamic_cast<const ExactTerm*>(term)) return candidates;
-      sets.push_back(term->LookUpTerm(evaluation, textField, {.offsets = true}));
+    for (const TermNode* term : operand) {
+      areWordsKnown &= dynamic_cast<const ExactTerm*>(term) != nullptr;
+      if (areWordsKnown) sets.push_back(term->LookUpTerm(evaluation, textField, {.offsets = true}));
     }
-    words.push_back(AddPhrases(std::move(sets), operand, {.offsets = true}));
-  }
-  std::vector<Wording> wordings = GetWordings(infobase, words);
-  return Union(Intersection(candidates, *Find(infobase, wordings, {})),
+    return MakeHitSet(Union(GetSetPointers(sets), {.offsets = true}));
+  });
+  if (!areWordsKnown) return candidates;
+  return Union(Intersection(candidates, *found),
                Intersection(candidates, GetRecordsWithFieldsNotInTextField(infobase)));
 }
 

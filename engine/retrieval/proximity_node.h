@@ -1,11 +1,15 @@
 // Base class of operators that find words near each other in the same record.
 #pragma once
 
+#include <functional>
+
 #include "engine/retrieval/query_node.h"
 
 namespace retrieval {
 
 class TermNode;
+// The terms that can match one operand, for example all words of an "or".
+using Alternatives = std::vector<const TermNode*>;
 
 class ProximityNode : public CQueryTreeNode {
  public:
@@ -42,13 +46,18 @@ class ProximityNode : public CQueryTreeNode {
   std::vector<Wording> GetWordings(QueryBackend& infobase, const std::vector<HitSetPtr>& operands) const;
   // Searches for all wordings, and removes those that don't occur.
   HitSetPtr Find(QueryBackend& infobase, std::vector<Wording>& wordings, storage::HitData hitsToKeep) const;
-  std::vector<HitSetPtr> ReadPositions(const Evaluation& evaluation,
-                                       const std::vector<HitSetPtr>& operands) const;
-  storage::Set FindMatchesInTexts(const Evaluation& evaluation, storage::Set candidates) const;
+  HitSetPtr EvaluateByReadingTexts(const Evaluation& evaluation, const Scope& scope);
+  bool SetFindsCandidates(CQueryTreeNode& operand, bool findsCandidates) const;
+  storage::Set FindMatchesInTextIndex(const Evaluation& evaluation, storage::Set candidates);
+  using PositionGetter = std::function<HitSetPtr(const Alternatives& words)>;
+  HitSetPtr FindAtPositions(QueryBackend& infobase, storage::HitData hitsToKeep,
+                            const PositionGetter& getPositions);
+
+  // Whether this phrase is part of another one that reads the texts. This one then finds all records that
+  // contain its words, so that each text is read only once.
+  bool findsCandidates_ = false;
 };
 
-// The terms that can match one operand, for example all words of an "or".
-using Alternatives = std::vector<const TermNode*>;
 // Parses the texts of `records` to find the positions of the operands in a field. Returns one set for each
 // operand. To search outside of all fields, pass the built-in text field. `includesLeftOutText` determines
 // whether this also finds words that aren't indexed as part of the ordinary text

@@ -135,12 +135,10 @@ std::vector<HitSetPtr> CQueryTreeNode::EvaluateChildren(const Evaluation& evalua
 }
 
 // Evaluates the rarest operands first. If an operand is much more common than the rarest one, reads only
-// those of its records that also match the rarest one. Phrases inside phrases come last if texts must be read
-// to evaluate them. In a large infobase, only the records that match the rarest operand are then read, and
-// the hits of these phrases aren't counted.
+// those of its records that also match the rarest one.
 std::vector<HitSetPtr> CQueryTreeNode::EvaluateForIntersection(const Evaluation& evaluation,
                                                                const Scope& scope) {
-  constexpr uint32_t kMany = 1000, kMuchMore = 4, kManyTexts = 10000;
+  constexpr uint32_t kMany = 1000, kMuchMore = 4;
   std::vector<HitSetPtr> sets(children.size());
   std::vector<std::pair<uint32_t, size_t>> common;
   HitSetPtr rarest;
@@ -152,8 +150,7 @@ std::vector<HitSetPtr> CQueryTreeNode::EvaluateForIntersection(const Evaluation&
     const std::optional<uint32_t> count = children[i]->CountRecordsWithoutReading(evaluation, scope);
     if (count && *count > kMany)
       common.emplace_back(*count, i);
-    else if (!children[i]->needsPositions_ || !children[i]->hits_.offsets ||
-             children[i]->item.positionSource != PositionSource::kUnknown)
+    else
       take(i, EvaluateChildWithPath(i, evaluation, scope));
   }
   std::ranges::sort(common);
@@ -164,12 +161,6 @@ std::vector<HitSetPtr> CQueryTreeNode::EvaluateForIntersection(const Evaluation&
       take(i, children[i]->GetHitSetInRecords(evaluation, *rarest));
       children[i]->SetHitCount(count);
     }
-  }
-  for (size_t i = 0; i < children.size(); ++i) {
-    if (sets[i]) continue;
-    const bool isLimited = rarest && evaluation.infobase.GetUniverseSet()->GetCount() > kManyTexts;
-    take(i, EvaluateChildWithPath(i, evaluation, isLimited ? Scope{rarest, scope.partitions} : scope));
-    if (isLimited) children[i]->ResetHitCount();
   }
   // If the query has partitions, such as chapters, the operands can match different records in the same
   // partition. In that case, read the word positions for all records of each operand, not only for those that

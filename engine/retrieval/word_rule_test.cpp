@@ -147,7 +147,12 @@ TEST_P(WordRuleTest, PhrasesAreFoundInAllTheirWordings) {
       {"pdp-11", {"PDP-10, {PDP-11}, PDP-12"}},
       {"[windowprox,5:nr.3 art.19]", {"{Art. 19 Nr. 3}"}},
       {"[orderedprox,9:[or:art.19 x] 3]", {"{Art. 19} Nr. {3}", "{Art.19} or {3}"}},
+      {"[orderedprox,9:[and:art.19 nr.3] 3]", {"{Art. 19 Nr. 3}"}},
   };
+  for (const auto& [query, found] : kCases) EXPECT_EQ(Find(query), found) << query;
+  // In large infobases, the texts of candidates are read only once.
+  for (int i = 0; i < 10000; ++i) Append("", {});
+  Commit(tav);
   for (const auto& [query, found] : kCases) EXPECT_EQ(Find(query), found) << query;
   // Whether the word for the asterisk is highlighted depends on the index.
   const char* const kPlainText = "[include:[hitrecords][fulltext]]";
