@@ -124,14 +124,15 @@ TEST_P(WordRuleTest, FormsOfWordsCanBePhrases) {
 }
 
 TEST_P(WordRuleTest, PhrasesAreFoundInAllTheirWordings) {
-  Fill(WordRule::kWithParts, {"an e-mail to all", "ask E. Smith if an email or mail to all came",
-                              "new UTF 8 text 3", "old UTF-8 text, older than all others",
-                              "1.4.2020\x96"
-                              "31.3.2021",
-                              "20\x96"
-                              "30cm, 20\x96"
-                              "30 cm",
-                              "Art. 19 Nr. 3", "Art.19 or 3", "gnome-shell 3", "PDP-10, PDP-11, PDP-12"});
+  Fill(WordRule::kWithParts,
+       {"an e-mail to all", "ask E. Smith if an email or mail to all came", "new UTF 8 text 3",
+        "old UTF-8 text, older than all others",
+        "1.4.2020\x96"
+        "31.3.2021",
+        "20\x96"
+        "30cm, 20\x96"
+        "30 cm",
+        "Art. 19 Nr. 3", "Art.19 or 3", "gnome-shell 3", "PDP-10, PDP-11, PDP-12 or PDP 11"});
   const std::string email = "[or,stem:email [approxphrase:e-mail]]";
   const std::pair<std::string, Strings> kCases[] = {
       {"[orderedprox,0:an " + email + " to all]", {"{an e-mail to all}"}},
@@ -144,7 +145,7 @@ TEST_P(WordRuleTest, PhrasesAreFoundInAllTheirWordings) {
        {"{20\x96"
         "30cm, 20\x96"
         "30 cm}"}},
-      {"pdp-11", {"PDP-10, {PDP-11}, PDP-12"}},
+      {"pdp-11", {"PDP-10, {PDP-11}, PDP-12 or {PDP 11}"}},
       {"[windowprox,5:nr.3 art.19]", {"{Art. 19 Nr. 3}"}},
       {"[orderedprox,9:[or:art.19 x] 3]", {"{Art. 19} Nr. {3}", "{Art.19} or {3}"}},
       {"[orderedprox,9:[and:art.19 nr.3] 3]", {"{Art. 19 Nr. 3}"}},

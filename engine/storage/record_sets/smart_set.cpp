@@ -132,6 +132,34 @@ CSmartSet RemoveRecords(const CSmartSet& set, const Set& removedRecords) {
   return Merge(set, {}, removedRecords);
 }
 
+CSmartSet RemoveMatchesWithWord(const CSmartSet& matches, const CSmartSet& word) {
+  SmartSetWriter out(matches.GetHitData());
+  SetCursor atMatches(matches), atWord(word);
+  HitReader hits(matches), wordHits(word);
+  std::vector<uint32_t> kept;
+  VisitBoth(
+      atMatches, atWord, [&](const SetCursor& at, uint32_t count) { out.Append(at, count, hits); },
+      SkipMembers(),
+      [&](const SetCursor& at, const SetCursor& inWord, uint32_t count) {
+        for (uint32_t i = 0; i < count; ++i) {
+          const auto offsets = hits.GetOffsets(at.Ordinal() + i),
+                     words = wordHits.GetOffsets(inWord.Ordinal() + i);
+          kept.clear();
+          for (size_t start = 0, end = 1; start < offsets.size(); start = end++) {
+            while (end < offsets.size() && offsets[end] == offsets[end - 1] + 1) ++end;
+            const auto first = std::ranges::lower_bound(words, offsets[start]);
+            if (first == words.end() || *first > offsets[end - 1])
+              kept.insert(kept.end(), offsets.begin() + start, offsets.begin() + end);
+          }
+          if (kept.empty()) continue;
+          const uint64_t frequency = hits.GetFrequency(at.Ordinal() + i);
+          out.Append(at.GetPackedPosition().AdvanceBy(i),
+                     static_cast<uint32_t>(frequency * kept.size() / offsets.size()), kept);
+        }
+      });
+  return out.Finish();
+}
+
 CSmartSet Merge(const CSmartSet& lower, const CSmartSet& upper, const Set& changedRecords) {
   SmartSetWriter out({lower.GetHitData().frequencies || upper.GetHitData().frequencies,
                       lower.GetHitData().offsets || upper.GetHitData().offsets});

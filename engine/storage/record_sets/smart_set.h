@@ -59,6 +59,9 @@ CSmartSet Intersection(SmartSets sets, HitData hitsToKeep);
 CSmartSet Intersect(const CSmartSet& set, const Set& filter);
 CSmartSet Intersect(const CSmartSet& set, const CRangeSet& ranges);
 CSmartSet RemoveRecords(const CSmartSet& set, const Set& removedRecords);
+// Removes each group of consecutive offsets that contains an offset of `word`, and records without any other
+// offsets.
+CSmartSet RemoveMatchesWithWord(const CSmartSet& matches, const CSmartSet& word);
 
 // Combines the hits of a term in a transaction (`upper`) with those in its master, the layer below (`lower`).
 // Records that the transaction has changed are ignored in the master.
