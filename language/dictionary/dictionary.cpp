@@ -73,8 +73,8 @@ bool IsWordList(const std::string& path) {
 
 // Typing errors by which two words can differ. The most likely one comes first.
 enum class Typo {
-  kOldSpelling,     // one word has "ß" where the other has "ss", as in "daß" and "dass"
-  kDoubledLetter,   // consonants are doubled in only one of the words, as in "adress" and "address"
+  kSpecialLetter,  // one word has "ß" or an umlaut where the other has "ss" or "ue", as in "daß" and "fuer"
+  kDoubledLetter,  // consonants are doubled in only one of the words, as in "adress" and "address"
   kSwappedLetters,  // two neighboring letters are in the wrong order
   kSingleLetter,    // one letter is missing, extra or wrong
   kInUncommonWord,  // one of the last two errors, but the correct word isn't common
@@ -89,14 +89,19 @@ std::string RemoveDoubledConsonants(std::string_view word) {
   return single;
 }
 
-std::string ReplaceSharpS(std::string_view word) {
+// Writes German words without umlauts and "ß".
+std::string ReplaceSpecialLetters(std::string_view word) {
+  constexpr std::string_view kLetters = "\xE4\xF6\xFC\xDF", kReplacements[] = {"ae", "oe", "ue", "ss"};
   std::string replaced;
-  for (const char c : word) replaced += c == '\xDF' ? std::string("ss") : std::string(1, c);
+  for (const char& c : word) {
+    const size_t letter = kLetters.find(c);
+    replaced += letter == kLetters.npos ? std::string_view(&c, 1) : kReplacements[letter];
+  }
   return replaced;
 }
 
 Typo CompareWords(std::string_view a, std::string_view b) {
-  if (ReplaceSharpS(a) == ReplaceSharpS(b)) return Typo::kOldSpelling;
+  if (ReplaceSpecialLetters(a) == ReplaceSpecialLetters(b)) return Typo::kSpecialLetter;
   if (RemoveDoubledConsonants(a) == RemoveDoubledConsonants(b)) return Typo::kDoubledLetter;
   if (a.size() > b.size()) std::swap(a, b);
   const size_t start = static_cast<size_t>(std::mismatch(a.begin(), a.end(), b.begin()).first - a.begin());

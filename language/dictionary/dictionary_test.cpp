@@ -367,7 +367,7 @@ TEST(Dictionary, SuggestsIntendedWord) {
       judgement judgment neccessary necessary posession possession thier their untill until wierd weird Teh The
       Hte The Wich Which Colour Color)");
   ExpectSuggestions("DEU", {"die", "sei", "und", "ein", "in", "gericht", "da", "das", "hat"}, R"(
-      Dei Die Udn Und Ien Ein Geicht Gericht Daß Dass Haß Hass Gewiß Gewiss)");
+      Dei Die Udn Und Ien Ein Geicht Gericht Daß Dass Haß Hass Gewiß Gewiss fuer für Muell Müll)");
 
   Dictionary english(GetPreparedFolder("ENU"),
                      {.findPlurals = {}, .isCommon = [](const std::string& word) { return word == "a"; }});
