@@ -261,13 +261,19 @@ void From_TMF31::ReadText() {
     const int next = source.Peek();
     if (next < ' ' || (next == '<' && source.Peek(1) != '<')) break;
     size_t length = next == '<' ? 2 : 1;
+    constexpr int kFirstForeign = 0x80, kFirstAccent = 0x300, kLastAccent = 0x36F;
+    // Nearly all characters don't need to be converted, and reading would otherwise take four times as long.
+    if (next < kFirstForeign && characterSet == 0 && source.Peek(length) < kFirstAccent) {
+      text += static_cast<char>(next);
+      source.Skip(length);
+      continue;
+    }
     auto code = static_cast<char32_t>(next);
     const char32_t previous = source.GetPrevious();
     std::string form;
     bool isKnown =
         platform::AppendTransliterated(code, &form, previous < 0x80 ? static_cast<char>(previous) : '\0');
     // Some programs store "é" as "e" and an accent.
-    constexpr int kFirstAccent = 0x300, kLastAccent = 0x36F;
     for (int accent; (accent = source.Peek(length)) >= kFirstAccent && accent <= kLastAccent; ++length)
       platform::AppendTransliterated(static_cast<char32_t>(accent), &form);
     const bool isForeign = platform::FromUnicode(code, 0) == 0, isLeftOut = isKnown && form.empty();
