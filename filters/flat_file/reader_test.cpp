@@ -201,6 +201,9 @@ TEST_F(ReaderTest, FindsFilesNextToIncludingFileAndPreventsCycles) {
   EXPECT_EQ(Read<From_TMF31>("<FI:none><RD>", "{Options:FailFNF=1}"), " => -902");
   EXPECT_EQ(Read<From_TMF31>("<FI:\"/dev/zero\"><RD>"), " => -903");
   EXPECT_EQ(Read<From_TMF31>("<DI:a><FI:b>", "{Options:StyleSheet=-1}"), "INCLUDE_DEF('a') INCLUDE_TMF('b')");
+  // Names that were copied from web pages often contain invisible characters.
+  WriteTestFile("a\u200Bb", "<RD>c");
+  EXPECT_EQ(Read<From_TMF31>("<FI:\"a\u200Bb\"\u200B><RD\uFEFF>d"), "RECORD_NEW 'c' RECORD_NEW 'd'");
 }
 
 TEST_F(ReaderTest, ReadsSharedDefinitionFileOnlyOnce) {

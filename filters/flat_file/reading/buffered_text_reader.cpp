@@ -9,15 +9,6 @@
 #include "platform/damaged_utf8_reader.h"
 
 namespace flat {
-namespace {
-
-// Reports whether this is a byte order mark or a similar character. They come from joined files and web
-// pages, and must not separate the parts of a code.
-bool IsInvisible(char32_t code) {
-  return code == 0x200B || code == 0x200E || code == 0x200F || code == 0x2060 || code == 0xFEFF;
-}
-
-}  // namespace
 
 BufferedTextReader::BufferedTextReader(BufferedTextReader& file, uint64_t from)
     : keepsAll(true),
@@ -89,8 +80,7 @@ void BufferedTextReader::ReadBlock() {
     rest.remove_prefix(plain);
     if (rest.empty()) break;
     if (isUtf8_) {
-      const char32_t code = platform::ReadDamagedUtf8Character(rest);
-      if (!IsInvisible(code)) text_ += code;
+      text_ += platform::ReadDamagedUtf8Character(rest);
     } else {
       text_ += platform::ToUnicode(static_cast<uint8_t>(rest[0]));
       rest.remove_prefix(1);

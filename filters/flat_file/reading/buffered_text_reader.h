@@ -32,8 +32,10 @@ class BufferedTextReader {
   }
   // Skips characters that `Peek` has already read into memory.
   void Skip(size_t count = 1) { at_ += count; }
-  // Returns the last character before the current position, or 0 at the start of the text.
-  char32_t GetPrevious() const { return at_ > 0 ? text_[at_ - 1] : 0; }
+  // Returns the last character before the current position, or 0 if there is none or it isn't in ASCII.
+  char GetPrevious() const {
+    return at_ > 0 && text_[at_ - 1] < 0x80 ? static_cast<char>(text_[at_ - 1]) : '\0';
+  }
 
   uint64_t GetOffset() const { return start_ + at_; }
   void Seek(uint64_t offset) { at_ = offset - start_; }

@@ -269,10 +269,9 @@ void From_TMF31::ReadText() {
       continue;
     }
     auto code = static_cast<char32_t>(next);
-    const char32_t previous = source.GetPrevious();
     std::string form;
     bool isKnown =
-        platform::AppendTransliterated(code, &form, previous < 0x80 ? static_cast<char>(previous) : '\0');
+        platform::AppendTransliterated(code, &form, text.empty() ? source.GetPrevious() : text.back());
     // Some programs store "é" as "e" and an accent.
     for (int accent; (accent = source.Peek(length)) >= kFirstAccent && accent <= kLastAccent; ++length)
       platform::AppendTransliterated(static_cast<char32_t>(accent), &form);

@@ -24,6 +24,19 @@ bool IsDelimiter(int c) {
   return c == ',' || c == ';' || c == ':' || c == '>';
 }
 
+constexpr int kFirstForeign = 0x80;
+
+std::string Convert(int c) {
+  const auto code = static_cast<char32_t>(c);
+  return platform::Transliterate({&code, 1});
+}
+
+// Reports whether this is an accent or an invisible character, such as a byte order mark. They come from web
+// pages and joined files. File names can contain them, but they must not separate the parts of a code.
+bool IsLeftOut(int c) {
+  return c >= kFirstForeign && Convert(c).empty();
+}
+
 template <class Test>
 std::string ReadWhile(BufferedTextReader& source, Test test, size_t maxSize) {
   std::string text;
@@ -42,16 +55,15 @@ uint64_t ReadDigits(const std::string& digits, int base) {
 }  // namespace
 
 bool IsInName(int c) {
-  constexpr int kFirstForeign = 0x80;
   if (c < kFirstForeign) return IsNameCharacter(c);
-  const auto code = static_cast<char32_t>(c);
-  const std::string converted = platform::Transliterate({&code, 1});
-  return std::ranges::all_of(converted,
-                             [](char byte) { return IsNameCharacter(static_cast<uint8_t>(byte)); });
+  const std::string converted = Convert(c);
+  return !converted.empty() && std::ranges::all_of(converted, [](char byte) {
+    return IsNameCharacter(static_cast<uint8_t>(byte));
+  });
 }
 
 void TagParameterReader::SkipBlanks() {
-  while (source->Peek() == ' ' || source->Peek() == '\t') source->Skip();
+  for (int c; (c = source->Peek()) == ' ' || c == '\t' || IsLeftOut(c);) source->Skip();
 }
 
 bool TagParameterReader::IsNext(char character) {
@@ -140,7 +152,7 @@ std::u32string TagParameterReader::ReadQuotedText() {
 std::u32string TagParameterReader::ReadOriginalName() {
   if (IsNext('"')) return ReadQuotedText();
   std::u32string name;
-  for (int c; IsInName(c = source->Peek()); source->Skip()) name += static_cast<char32_t>(c);
+  for (int c; IsInName(c = source->Peek()) || IsLeftOut(c); source->Skip()) name += static_cast<char32_t>(c);
   if (!name.empty()) nameEnd_ = source->GetOffset();
   return name;
 }
