@@ -486,6 +486,28 @@ TEST_F(ClipboardTest, UndoNeverLosesMovedText) {
   ASSERT_DONE(Document_SetBinderPage(other, nullptr));
 }
 
+// The user can discard the popup or close the other infobase without saving.
+TEST_F(ClipboardTest, CutCanBeUndoneAfterPastingIntoPopupOrOtherInfobase) {
+  for (const bool isPopup : {true, false}) {
+    StartOver();
+    ShowRecords({"one two", "three"});
+    Document_SetUndoLevels(window_, 10);
+    Document_SetSelection(window_, 0, 3, 0, 0);
+    ASSERT_DONE(Document_Cut(window_));
+    SampleInfobase target("target.tav");
+    target.SetRecords({"z"});
+    const ZWND other = OpenDocument();
+    Document_SetUndoLevels(other, 10);
+    ASSERT_DONE(isPopup ? Document_SetInfobase(other, Sample().infobase)
+                        : Document_SetBinderPage(other, target.page));
+    ASSERT_DONE(Document_Paste(other, 0, 1));
+    Wnd_Destroy(other);
+    EXPECT_TRUE(Document_CanUndo(window_)) << isPopup;
+    UndoAll();
+    EXPECT_THAT(GetStoredTexts(), ElementsAre("one two|", "three|"));
+  }
+}
+
 TEST_F(ClipboardTest, MovedTextReturnsWhenWindowWithUndonePasteIsClosed) {
   const Texts texts{"{level Chapter}{heading}a{/heading}", "{note N}b c d",
                     "{level Chapter}{heading}e{/heading}{p}f", "{table}g{c}h{/table}i"};

@@ -34,9 +34,15 @@ LastCopy& GetLastCopy() {
   return *last;
 }
 
+// Returns whether the tracked infobase is this one. See `InfobaseConnection::GetTrackedInfobase`.
+bool IsSameInfobase(const std::weak_ptr<tagTAV* const>& tracked, tagTAV* infobase) {
+  const std::shared_ptr<tagTAV* const> handle = tracked.lock();
+  return handle && *handle == infobase;
+}
+
 bool WasCopiedFrom(tagTAV* infobase, const std::string& formattedText) {
-  const std::shared_ptr<tagTAV* const> source = GetLastCopy().infobase.lock();
-  return source && *source == infobase && GetLastCopy().hash == std::hash<std::string>()(formattedText);
+  return IsSameInfobase(GetLastCopy().infobase, infobase) &&
+         GetLastCopy().hash == std::hash<std::string>()(formattedText);
 }
 
 }  // namespace
@@ -144,7 +150,10 @@ void DocumentWindow::PasteFromClipboard(uint32_t clipboardFormat, bool embed) {
       if (!isAtCut || !PutBack(editor, *cut, selection.caret.record))
         PasteFormattedText(editor, *data, isFromOpenInfobase, cut.get());
     }
-    if (isMoved) editor.GetUndoSteps().SetCutText(cut->deletion.cutText);
+    if (!isMoved) return;
+    cut->deletion.cutText->isInOtherText =
+        !binding_.Page() || !IsSameInfobase(cut->infobase, binding_.Infobase());
+    editor.GetUndoSteps().SetCutText(cut->deletion.cutText);
   });
   // In all other windows, the paste can't be undone without the cut.
   const bool canUndoPaste = editor_.GetUndoSteps().MaxCommandCount() == UndoSteps::kKeepAllSteps;
@@ -162,8 +171,7 @@ void DocumentWindow::ReturnMovedTexts() {
 
 void DocumentWindow::InsertWhereItWasCut(const Cut& cut) {
   ApplyPendingChanges();
-  const std::shared_ptr<tagTAV* const> infobase = cut.infobase.lock();
-  if (!infobase || *infobase != binding_.Infobase()) return;
+  if (!IsSameInfobase(cut.infobase, binding_.Infobase())) return;
   // After the cut, the user may have switched to a view that hides the record, for example to find the end
   // note.
   LockingRecordWriter& store = editor_.GetRecordWriter();
