@@ -80,7 +80,6 @@ void UndoSteps::SetCutText(std::shared_ptr<CutText> cutText) {
 void UndoSteps::RemoveHalvesOfMoves() {
   if (levels_ == kKeepAllSteps) return;
   const auto isHalf = [this](const Step& half) {
-    if (half.kind == UndoKind::kDelete && half.cutText && half.cutText->isInOtherText) return false;
     const auto isOther = [&](const Step& step) {
       return step.cutText == half.cutText &&
              (step.kind == UndoKind::kDelete) != (half.kind == UndoKind::kDelete);

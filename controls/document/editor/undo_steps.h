@@ -53,9 +53,9 @@ enum class UndoKind : uint32_t {
 // Text that was cut. It would be lost if only its paste were undone, and not the cut.
 struct CutText {
   bool isOnlyOnClipboard = true;
-  // Whether the text was pasted into a popup or another infobase. It may be discarded there, so the cut can
-  // still be undone.
-  bool isInOtherText = false;
+  // Whether the text was pasted into a popup or another infobase. It may be discarded there, so the book
+  // still needs it.
+  bool isAlsoElsewhere = false;
 };
 
 class UndoSteps {
@@ -194,7 +194,7 @@ class UndoSteps {
   // ones.
   void RemoveStepsChangedByOthers();
   // If text was moved from or to another window, removes the cut or the paste and all older steps. Undoing
-  // only one of the two would lose or duplicate the text. Keeps the cut if `CutText::isInOtherText` is set.
+  // only one of the two would lose or duplicate the text.
   void RemoveHalvesOfMoves();
   // Returns whether `step` continues the typing of the newest step.
   bool ContinuesTyping(const Step& step) const;

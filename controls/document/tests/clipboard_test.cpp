@@ -489,6 +489,7 @@ TEST_F(ClipboardTest, UndoNeverLosesMovedText) {
 // The user can discard the popup or close the other infobase without saving.
 TEST_F(ClipboardTest, CutCanBeUndoneAfterPastingIntoPopupOrOtherInfobase) {
   for (const bool isPopup : {true, false}) {
+    SCOPED_TRACE(isPopup);
     StartOver();
     ShowRecords({"one two", "three"});
     Document_SetUndoLevels(window_, 10);
@@ -501,10 +502,16 @@ TEST_F(ClipboardTest, CutCanBeUndoneAfterPastingIntoPopupOrOtherInfobase) {
     ASSERT_DONE(isPopup ? Document_SetInfobase(other, Sample().infobase)
                         : Document_SetBinderPage(other, target.page));
     ASSERT_DONE(Document_Paste(other, 0, 1));
-    Wnd_Destroy(other);
-    EXPECT_TRUE(Document_CanUndo(window_)) << isPopup;
+    EXPECT_FALSE(Document_CanUndo(other));  // otherwise, the text could be lost if the book is saved
+    EXPECT_TRUE(Document_CanUndo(window_));
     UndoAll();
     EXPECT_THAT(GetStoredTexts(), ElementsAre("one two|", "three|"));
+    // Text that is moved within the popup can be undone there.
+    Document_SetSelection(other, 0, 3, 0, 0);
+    ASSERT_DONE(Document_Cut(other));
+    ASSERT_DONE(Document_Paste(other, 0, 1));
+    EXPECT_TRUE(Document_CanUndo(other));
+    Wnd_Destroy(other);
   }
 }
 

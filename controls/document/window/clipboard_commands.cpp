@@ -138,6 +138,8 @@ void DocumentWindow::PasteFromClipboard(uint32_t clipboardFormat, bool embed) {
   const bool isLastCopy = hash == copy.hash || hash == copy.plainHash;
   const std::shared_ptr<const Cut> cut = isLastCopy ? copy.cut : nullptr;
   const bool isMoved = cut && cut->IsMissing();
+  // In all other windows, the paste can't be undone without the cut.
+  const bool canUndoPaste = editor_.GetUndoSteps().MaxCommandCount() == UndoSteps::kKeepAllSteps;
   Edit(Right::kText, [&](Editor& editor) {
     if (clipboardFormat == CF_TEXT) {
       PastePlainText(editor, *data);
@@ -151,12 +153,13 @@ void DocumentWindow::PasteFromClipboard(uint32_t clipboardFormat, bool embed) {
         PasteFormattedText(editor, *data, isFromOpenInfobase, cut.get());
     }
     if (!isMoved) return;
-    cut->deletion.cutText->isInOtherText =
-        !binding_.Page() || !IsSameInfobase(cut->infobase, binding_.Infobase());
-    editor.GetUndoSteps().SetCutText(cut->deletion.cutText);
+    const std::shared_ptr<CutText>& text = cut->deletion.cutText;
+    const bool isInSameBook = binding_.Page() && IsSameInfobase(cut->infobase, binding_.Infobase());
+    if (isInSameBook || canUndoPaste || cut->window == Window())
+      editor.GetUndoSteps().SetCutText(text);
+    else if (!std::exchange(text->isAlsoElsewhere, true))
+      editor.GetUndoSteps().SetCutText(std::make_shared<CutText>());
   });
-  // In all other windows, the paste can't be undone without the cut.
-  const bool canUndoPaste = editor_.GetUndoSteps().MaxCommandCount() == UndoSteps::kKeepAllSteps;
   if (isMoved && cut->window != Window() && canUndoPaste) movedTexts_.push_back(cut);
 }
 
