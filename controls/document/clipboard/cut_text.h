@@ -15,8 +15,8 @@ struct Cut {
   std::string infobasePath;               // empty if pasted records can't keep their IDs
   std::string formattedText;              // what was copied to the clipboard
 
-  // Returns false if the text was pasted, and the paste wasn't undone.
-  bool IsMissing() const { return deletion.cutText->isOnlyOnClipboard; }
+  // Returns whether the infobase no longer contains the text.
+  bool IsMissing() const { return deletion.cutText->isMissing; }
 };
 
 // Returns the path of the infobase, or an empty string if pasted records can't keep their IDs. That is the

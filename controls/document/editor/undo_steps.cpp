@@ -73,7 +73,7 @@ void UndoSteps::SetMaxCommandCount(uint32_t maxCount) {
 void UndoSteps::SetCutText(std::shared_ptr<CutText> cutText) {
   if (newSteps_ == 0) return;
   Step& step = steps_.back();
-  cutText->isOnlyOnClipboard = step.kind == UndoKind::kDelete;
+  cutText->isMissing = step.kind == UndoKind::kDelete;
   step.cutText = std::move(cutText);
 }
 
@@ -84,7 +84,7 @@ void UndoSteps::RemoveHalvesOfMoves() {
       return step.cutText == half.cutText &&
              (step.kind == UndoKind::kDelete) != (half.kind == UndoKind::kDelete);
     };
-    return half.cutText && !half.cutText->isOnlyOnClipboard && std::ranges::none_of(steps_, isOther);
+    return half.cutText && !half.cutText->isMissing && std::ranges::none_of(steps_, isOther);
   };
   steps_.erase(steps_.begin(), std::find_if(steps_.rbegin(), steps_.rend(), isHalf).base());
 }
@@ -155,7 +155,7 @@ Position UndoSteps::FindStartOfTypedText(Position end) const {
 void UndoSteps::RemoveNewestStep() {
   // If the cut is undone, the text is no longer missing. If the paste is undone, it is missing again.
   if (const Step& step = steps_.back(); step.cutText)
-    step.cutText->isOnlyOnClipboard = step.kind != UndoKind::kDelete;
+    step.cutText->isMissing = step.kind != UndoKind::kDelete;
   steps_.pop_back();
   if (newSteps_ > 0) --newSteps_;
 }

@@ -52,9 +52,10 @@ enum class UndoKind : uint32_t {
 
 // Text that was cut. It would be lost if only its paste were undone, and not the cut.
 struct CutText {
-  bool isOnlyOnClipboard = true;
-  // Whether the text was pasted into a popup or another infobase. It may be discarded there, so the book
-  // still needs it.
+  // Whether the infobase from which the text was cut no longer contains it.
+  bool isMissing = true;
+  // Whether the text was pasted into a popup or another infobase. It is still missing then, because it may be
+  // discarded there.
   bool isAlsoElsewhere = false;
 };
 

@@ -34,15 +34,9 @@ LastCopy& GetLastCopy() {
   return *last;
 }
 
-// Returns whether the tracked infobase is this one. See `InfobaseConnection::GetTrackedInfobase`.
-bool IsSameInfobase(const std::weak_ptr<tagTAV* const>& tracked, tagTAV* infobase) {
-  const std::shared_ptr<tagTAV* const> handle = tracked.lock();
-  return handle && *handle == infobase;
-}
-
 bool WasCopiedFrom(tagTAV* infobase, const std::string& formattedText) {
-  return IsSameInfobase(GetLastCopy().infobase, infobase) &&
-         GetLastCopy().hash == std::hash<std::string>()(formattedText);
+  const std::shared_ptr<tagTAV* const> source = GetLastCopy().infobase.lock();
+  return source && *source == infobase && GetLastCopy().hash == std::hash<std::string>()(formattedText);
 }
 
 }  // namespace
@@ -154,8 +148,9 @@ void DocumentWindow::PasteFromClipboard(uint32_t clipboardFormat, bool embed) {
     }
     if (!isMoved) return;
     const std::shared_ptr<CutText>& text = cut->deletion.cutText;
-    const bool isInSameBook = binding_.Page() && IsSameInfobase(cut->infobase, binding_.Infobase());
-    if (isInSameBook || canUndoPaste || cut->window == Window())
+    const std::shared_ptr<tagTAV* const> source = cut->infobase.lock();
+    const bool isElsewhere = !binding_.Page() || (source && *source != binding_.Infobase());
+    if (!isElsewhere || canUndoPaste || cut->window == Window())
       editor.GetUndoSteps().SetCutText(text);
     else if (!std::exchange(text->isAlsoElsewhere, true))
       editor.GetUndoSteps().SetCutText(std::make_shared<CutText>());
@@ -174,7 +169,8 @@ void DocumentWindow::ReturnMovedTexts() {
 
 void DocumentWindow::InsertWhereItWasCut(const Cut& cut) {
   ApplyPendingChanges();
-  if (!IsSameInfobase(cut.infobase, binding_.Infobase())) return;
+  const std::shared_ptr<tagTAV* const> infobase = cut.infobase.lock();
+  if (!infobase || *infobase != binding_.Infobase()) return;
   // After the cut, the user may have switched to a view that hides the record, for example to find the end
   // note.
   LockingRecordWriter& store = editor_.GetRecordWriter();
