@@ -451,9 +451,14 @@ bool LockingRecordWriter::WriteSplit(uint32_t first, const Record& oldRecord, Ad
   std::vector<tagTAVID> written;
   const auto store = [&](Record& record) {
     progress_.BeginStep();
-    if (written.size() < newRecords.idsAbove.size()) {
-      const tagTAVID& above = newRecords.idsAbove[written.size()];
-      if (IsNone(above) || FindVersion(above)) after = above;
+    // In a sorted page, the record above may itself be restored later. In this case, look further up.
+    for (std::optional<size_t> index = written.size(); index && *index < newRecords.idsAbove.size();) {
+      const tagTAVID& above = newRecords.idsAbove[*index];
+      if (IsNone(above) || FindVersion(above)) {
+        after = above;
+        break;
+      }
+      index = newRecords.FindIndex(above);
     }
     if (&record != &newRecords.ends[keptIndex]) isInOrder &= Create(record, after) == first + written.size();
     written.push_back(after = record.id);

@@ -429,18 +429,24 @@ TEST_F(ClipboardTest, HitsReturnToTheirPlacesIfTheyArePastedBack) {
 }
 
 TEST_F(ClipboardTest, HitsReturnToTheirPlacesEvenAfterSave) {
-  ShowRecords({"cat 1", "dog", "cat 2", "cow", "cat 3", "cat 4", "end"});
-  const Texts first = DescribeStoredRecords();
-  Sample().RunQuery("cat");
-  ASSERT_DONE(Document_SetViewRecords(window_, DOCUMENT_VIEW_HITS));
-  Document_SetSelection(window_, 2, 0, 0, 0);
-  ASSERT_DONE(Document_Cut(window_));
-  ASSERT_DONE(Document_Flush(window_));
-  RequireSuccess(Tav_CommitA(Sample().infobase, nullptr, nullptr));
-  EXPECT_FALSE(Document_CanUndo(window_));
-  ASSERT_DONE(Document_Paste(window_, 0, 1));
-  ASSERT_DONE(Document_SetViewRecords(window_, DOCUMENT_VIEW_ALL));
-  EXPECT_EQ(DescribeStoredRecords(), first);
+  const std::pair<const char*, uint32_t> views[] = {{"cat", DOCUMENT_VIEW_HITS},
+                                                    {"[rank,10:[sum:cat]]", DOCUMENT_VIEW_HITS_SORTED}};
+  for (const auto& [query, view] : views) {
+    SCOPED_TRACE(query);
+    StartOver();
+    ShowRecords({"cat 1", "dog", "cat cat 2", "cow", "cat cat cat 3", "cat cat cat cat 4", "end"});
+    const Texts first = DescribeStoredRecords();
+    Sample().RunQuery(query);
+    ASSERT_DONE(Document_SetViewRecords(window_, view));
+    Document_SetSelection(window_, 2, 0, 0, 0);
+    ASSERT_DONE(Document_Cut(window_));
+    ASSERT_DONE(Document_Flush(window_));
+    Save();
+    EXPECT_FALSE(Document_CanUndo(window_));
+    ASSERT_DONE(Document_Paste(window_, 0, 1));
+    ASSERT_DONE(Document_SetViewRecords(window_, DOCUMENT_VIEW_ALL));
+    EXPECT_EQ(DescribeStoredRecords(), first);
+  }
 }
 
 TEST_F(ClipboardTest, UndoNeverLosesMovedText) {
