@@ -449,6 +449,20 @@ TEST_F(ClipboardTest, HitsReturnToTheirPlacesEvenAfterSave) {
   }
 }
 
+// Merging all cells of two rows leaves only one row when the text is read again.
+TEST_F(ClipboardTest, TableReturnsAboveTableWithMergedRowsAfterSearch) {
+  ShowRecords({"one{p}{table}two{/table}{table}cat{r}x{/table}"});
+  Select(8, 13);
+  ASSERT_DONE(Document_MergeCells(window_));
+  const Texts first = DescribeStoredRecords();
+  Select(0, 4);
+  ASSERT_DONE(Document_Cut(window_));
+  Sample().RunQuery("cat");
+  ASSERT_DONE(Document_SetViewRecords(window_, DOCUMENT_VIEW_HITS));
+  ASSERT_DONE(Document_Paste(window_, 0, 1));
+  EXPECT_EQ(DescribeStoredRecords(), first);
+}
+
 TEST_F(ClipboardTest, UndoNeverLosesMovedText) {
   const auto move = [&](uint32_t record, ZWND target) {
     Document_SetSelection(window_, record + 1, 0, record, 0);

@@ -20,8 +20,11 @@ bool Contains(const std::vector<tagTAVID>& ids, const tagTAVID& id) {
   return std::ranges::find(ids, id) != ids.end();
 }
 
-uint32_t EncodeCell(const Cell& cell) {
-  return (cell.columns - 1) << kCellColumnsShift | (cell.rows - 1) << kCellRowsShift |
+uint32_t EncodeCell(const TextLocation& location) {
+  const Cell& cell = *location.cell;
+  // A stored table ends with the last row in which a cell begins.
+  const uint32_t rows = std::min(cell.rows, location.table->Cells().back().row + 1 - cell.row);
+  return (cell.columns - 1) << kCellColumnsShift | (rows - 1) << kCellRowsShift |
          (cell.isHeaderColumn ? kCellHeaderColumn : 0) | (cell.isHeaderRow ? kCellHeaderRow : 0);
 }
 
@@ -38,7 +41,7 @@ class RecordWriter {
       if (location.table->Format().mask) sink_.Send(TXR_TABLEFORMAT, GetAddress(&location.table->Format()));
     }
     if (location.table && location.offset == location.cellStart) {
-      if (EncodeCell(*location.cell)) sink_.Send(TXR_CELL, EncodeCell(*location.cell));
+      if (EncodeCell(location)) sink_.Send(TXR_CELL, EncodeCell(location));
       if (location.cell->local.mask) sink_.Send(TXR_CELLFORMAT, GetAddress(&location.cell->local));
     }
     const ParaAttributes& attributes = *location.paragraph->attributes;
@@ -63,7 +66,7 @@ class RecordWriter {
     if (!location.table) return sink_.Send(TXR_END_PARA);
     if (location.ParagraphEnd() != location.CellEnd()) return sink_.Send(kTokenParagraphInCell);
     if (!asTable) return sink_.Send(kTokenLooseCell);
-    sink_.Send(TXR_CELL, EncodeCell(*location.cell));
+    sink_.Send(TXR_CELL, EncodeCell(location));
     sink_.Send(TXR_CELLFORMAT, GetAddress(&location.cell->local));
     if (location.CellEnd() == location.TableEnd())
       sink_.Send(TXR_TABLEFORMAT, GetAddress(&location.table->Format()));
