@@ -31,9 +31,9 @@ ZRCTRL_EXPORT int32_t Document_SettleConflict(ZWND window, int32_t keepOwnText);
 inline constexpr uint32_t DOCUMENT_UNDO_NAME_SIZE = 256;
 
 // Returns 1 if there is a change that can be undone, otherwise 0. The list of these changes is cleared by
-// searches that replace text, by the spelling check, and by changes that other windows make to the page. If
-// the page contains only some of the records, queries and saves also clear the list. If another user edits
-// text that a change in the list has affected, this change and all older ones are removed.
+// searches that replace text and by the spelling check. If the page contains only some of the records, it is
+// also cleared by queries, saves and changes in other windows. If another user or another window edits text
+// that a change in the list has affected, this change and all older ones are removed.
 ZRCTRL_EXPORT int32_t Document_CanUndo(ZWND window);
 // Undoes the newest step. If that fails, the step remains in the list. Typed characters belong to one step
 // until the paragraph or the record ends, the caret is moved, or the user pauses.

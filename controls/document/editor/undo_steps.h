@@ -157,8 +157,7 @@ class UndoSteps {
   void KeepDuringViewChange(const std::function<void()>& change);
   // Returns the kind of the newest step. The host may call this at any time.
   UndoKind GetUndoKind();
-  // Returns the newest step, or the one that is older by `stepsBack` steps.
-  const Step& GetNewestStep(size_t stepsBack = 0) const { return steps_[steps_.size() - 1 - stepsBack]; }
+  const Step& GetNewestStep() const { return steps_.back(); }
   // Returns the start of the text that was last typed, if it ends at this position and nothing else was
   // changed since. Otherwise, returns `end`.
   Position FindStartOfTypedText(Position end) const;
