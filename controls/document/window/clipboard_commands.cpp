@@ -150,6 +150,8 @@ void DocumentWindow::PasteFromClipboard(uint32_t clipboardFormat, bool embed) {
     const std::shared_ptr<CutText>& text = cut->deletion.cutText;
     const std::shared_ptr<tagTAV* const> source = cut->infobase.lock();
     const bool isElsewhere = !binding_.Page() || (source && *source != binding_.Infobase());
+    // After a paste into a popup or another infobase, the cut can still be undone. But the first such paste
+    // can't, because the text would be lost if the source is saved without it.
     if (!isElsewhere || canUndoPaste || cut->window == Window())
       editor.GetUndoSteps().SetCutText(text);
     else if (!std::exchange(text->isAlsoElsewhere, true))
