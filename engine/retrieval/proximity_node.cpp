@@ -27,6 +27,16 @@ struct OperandParts {
   }
 };
 
+// Reports whether an operand can be found by the positions of its words alone. This isn't possible with
+// operators such as "and" or "not", which need exact results.
+bool HasOnlyWordsAndPhrases(const CQueryTreeNode& operand, const STAVID& field) {
+  if (dynamic_cast<const TermNode*>(&operand)) return true;
+  const bool isPhrase = dynamic_cast<const ProximityNode*>(&operand) && operand.item.id == field;
+  return (isPhrase || dynamic_cast<const OrNode*>(&operand)) &&
+         std::ranges::all_of(operand.children,
+                             [&](const auto& child) { return HasOnlyWordsAndPhrases(*child, field); });
+}
+
 // The positions of an operand's words in a record.
 struct FoundWords {
   uint32_t record;  // ordinal of the record
@@ -187,7 +197,8 @@ HitSetPtr ProximityNode::EvaluateByReadingTexts(const Evaluation& evaluation, co
   QueryBackend& infobase = evaluation.infobase;
   const bool isLarge = infobase.GetUniverseSet()->GetCount() > kManyTexts;
   for (const auto& child : children)
-    if (SetFindsCandidates(*child, isLarge)) inexact.nodes.push_back(child.get());
+    if (SetFindsCandidates(*child, isLarge && HasOnlyWordsAndPhrases(*child, item.id)))
+      inexact.nodes.push_back(child.get());
 
   const std::vector<HitSetPtr> operands = EvaluateForIntersection(evaluation, scope);
   std::vector<const storage::Set*> recordSets;
@@ -209,14 +220,13 @@ HitSetPtr ProximityNode::EvaluateByReadingTexts(const Evaluation& evaluation, co
                          [next = sets.begin()](const Alternatives&) mutable { return *next++; });
 }
 
-// Determines whether the phrases in an operand only find candidates. This isn't possible inside operators
-// such as "not", which need exact results. Returns whether there are such phrases.
-bool ProximityNode::SetFindsCandidates(CQueryTreeNode& operand, bool findsCandidates) const {
-  if (auto* phrase = dynamic_cast<ProximityNode*>(&operand))
-    return phrase->findsCandidates_ = findsCandidates && phrase->item.id == item.id;
-  bool any = false;
-  if (dynamic_cast<const OrNode*>(&operand))
-    for (const auto& child : operand.children) any |= SetFindsCandidates(*child, findsCandidates);
+// Determines whether the phrases in an operand, and those inside them, only find candidates. Returns whether
+// there are such phrases.
+bool ProximityNode::SetFindsCandidates(CQueryTreeNode& operand, bool findsCandidates) {
+  auto* phrase = dynamic_cast<ProximityNode*>(&operand);
+  if (phrase) phrase->findsCandidates_ = findsCandidates;
+  bool any = phrase && findsCandidates;
+  for (const auto& child : operand.children) any |= SetFindsCandidates(*child, findsCandidates);
   return any;
 }
 

@@ -47,7 +47,7 @@ class ProximityNode : public CQueryTreeNode {
   // Searches for all wordings, and removes those that don't occur.
   HitSetPtr Find(QueryBackend& infobase, std::vector<Wording>& wordings, storage::HitData hitsToKeep) const;
   HitSetPtr EvaluateByReadingTexts(const Evaluation& evaluation, const Scope& scope);
-  bool SetFindsCandidates(CQueryTreeNode& operand, bool findsCandidates) const;
+  static bool SetFindsCandidates(CQueryTreeNode& operand, bool findsCandidates);
   storage::Set FindMatchesInTextIndex(const Evaluation& evaluation, storage::Set candidates);
   using PositionGetter = std::function<HitSetPtr(const Alternatives& words)>;
   HitSetPtr FindAtPositions(QueryBackend& infobase, storage::HitData hitsToKeep,

@@ -149,12 +149,22 @@ TEST_P(WordRuleTest, PhrasesAreFoundInAllTheirWordings) {
       {"[windowprox,5:nr.3 art.19]", {"{Art. 19 Nr. 3}"}},
       {"[orderedprox,9:[or:art.19 x] 3]", {"{Art. 19} Nr. {3}", "{Art.19} or {3}"}},
       {"[orderedprox,9:[and:art.19 nr.3] 3]", {"{Art. 19 Nr. 3}"}},
+      {"[orderedprox,9:[orderedprox,9:[or:utf8 [and:art.19 nr.3]] nr] 3]", {"{Art. 19 Nr. 3}"}},
   };
   for (const auto& [query, found] : kCases) EXPECT_EQ(Find(query), found) << query;
   // In large infobases, the texts of candidates are read only once.
   for (int i = 0; i < 10000; ++i) Append("", {});
   Commit(tav);
   for (const auto& [query, found] : kCases) EXPECT_EQ(Find(query), found) << query;
+  // While the user is typing, each query reuses results of the one before.
+  Srv_SetContentSession(session);
+  tagSRVBINDER* binder = OpenBinder("", {"[include:[hitrecords]]"});
+  const TavQueryProc proc = [](void*, uint32_t, uintptr_t) -> int32_t { return 0; };
+  EXPECT_EQ(Srv_BeginAsyncQuery(binder, "[and:20-30cm 20]", proc, nullptr, &version, error), 0) << error;
+  EXPECT_EQ(Srv_UpdateAsyncQuery(binder, "[orderedprox,0:20-30cm 20]", &version, error), 0) << error;
+  EXPECT_EQ(Srv_EndAsyncQuery(binder, 0, &version, error), 0) << error;
+  EXPECT_EQ(Count(pages[0]).view, 1u);
+  Srv_DestroyBinder(binder);
   // Whether the word for the asterisk is highlighted depends on the index.
   const char* const kPlainText = "[include:[hitrecords][fulltext]]";
   EXPECT_THAT(Find("[orderedprox,0:art * nr]", kPlainText), ElementsAre("Art. 19 Nr. 3"));
