@@ -138,8 +138,13 @@ HitSetPtr FindInField(QueryBackend& infobase, const Item& item, HitSetPtr operan
 
 HitSetPtr ProximityNode::Evaluate(const Evaluation& evaluation, const Scope& scope) {
   if (item.positionSource == PositionSource::kUnknown) return EvaluateByReadingTexts(evaluation, scope);
-  wordings_ = GetWordings(evaluation.infobase, EvaluateForIntersection(evaluation, scope));
-  return Find(evaluation.infobase, wordings_, GetHitData());
+  const std::vector<HitSetPtr> operands = EvaluateForIntersection(evaluation, scope);
+  wordings_ = GetWordings(evaluation.infobase, operands);
+  HitSetPtr found = Find(evaluation.infobase, wordings_, GetHitData());
+  // The wordings of phrases inside an "and" are also found in records that the "and" doesn't match.
+  for (size_t i = 0; i < children.size(); ++i)
+    if (!HasOnlyWordsAndPhrases(*children[i], item.id)) found = MakeHitSet(Intersect(*found, *operands[i]));
+  return found;
 }
 
 // A phrase has room for only one word per operand. If an operand can also be several words, such as "UTF 8"
@@ -216,8 +221,10 @@ HitSetPtr ProximityNode::EvaluateByReadingTexts(const Evaluation& evaluation, co
   });
   const std::vector<HitSetPtr> sets =
       ReadPositionsFromTexts(evaluation, item.id, words, candidates, {GetHitData().frequencies, true});
-  return FindAtPositions(infobase, GetHitData(),
-                         [next = sets.begin()](const Alternatives&) mutable { return *next++; });
+  const HitSetPtr found = FindAtPositions(
+      infobase, GetHitData(), [next = sets.begin()](const Alternatives&) mutable { return *next++; });
+  // Exact phrases inside an "and" are also found in records that the "and" doesn't match.
+  return MakeHitSet(Intersect(*found, candidates));
 }
 
 // Determines whether the phrases in an operand, and those inside them, only find candidates. Returns whether

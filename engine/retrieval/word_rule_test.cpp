@@ -149,6 +149,7 @@ TEST_P(WordRuleTest, PhrasesAreFoundInAllTheirWordings) {
       {"[windowprox,5:nr.3 art.19]", {"{Art. 19 Nr. 3}"}},
       {"[orderedprox,9:[or:art.19 x] 3]", {"{Art. 19} Nr. {3}", "{Art.19} or {3}"}},
       {"[orderedprox,9:[and:art.19 nr.3] 3]", {"{Art. 19 Nr. 3}"}},
+      {"[orderedprox,0:[and:art.19 gnome] nr.3]", {}},
       {"[orderedprox,9:[orderedprox,9:[or:utf8 [and:art.19 nr.3]] nr] 3]", {"{Art. 19 Nr. 3}"}},
   };
   for (const auto& [query, found] : kCases) EXPECT_EQ(Find(query), found) << query;
