@@ -35,6 +35,7 @@ HitSetPtr WildcardTerm::LookUpTerm(const Evaluation& evaluation, const STAVID& f
 void WildcardTerm::WriteOwnIdentity(common::ByteWriter& out) const {
   out.Append(std::string_view("*"));
   out.WriteU8(static_cast<uint8_t>(pattern_.isCaseSensitive));
+  out.WriteU8(MatchesEveryWord() && NeedsPositions());  // see LookUpTerm
   out.Append(pattern_.text);
 }
 

@@ -161,10 +161,16 @@ TEST_P(WordRuleTest, PhrasesAreFoundInAllTheirWordings) {
   Srv_SetContentSession(session);
   tagSRVBINDER* binder = OpenBinder("", {"[include:[hitrecords]]"});
   const TavQueryProc proc = [](void*, uint32_t, uintptr_t) -> int32_t { return 0; };
-  EXPECT_EQ(Srv_BeginAsyncQuery(binder, "[and:20-30cm 20]", proc, nullptr, &version, error), 0) << error;
-  EXPECT_EQ(Srv_UpdateAsyncQuery(binder, "[orderedprox,0:20-30cm 20]", &version, error), 0) << error;
-  EXPECT_EQ(Srv_EndAsyncQuery(binder, 0, &version, error), 0) << error;
-  EXPECT_EQ(Count(pages[0]).view, 1u);
+  const std::pair<const char*, const char*> kTyped[] = {
+      {"[and:20-30cm 20]", "[orderedprox,0:20-30cm 20]"},
+      {"[rank,9:[sum:[or:* smith]]]", "[rank,9:[sum:[orderedprox,0:* smith]]]"},
+  };
+  for (const auto& [before, query] : kTyped) {
+    EXPECT_EQ(Srv_BeginAsyncQuery(binder, before, proc, nullptr, &version, error), 0) << error;
+    EXPECT_EQ(Srv_UpdateAsyncQuery(binder, query, &version, error), 0) << error;
+    EXPECT_EQ(Srv_EndAsyncQuery(binder, 0, &version, error), 0) << error;
+    EXPECT_EQ(Count(pages[0]).view, 1u) << query;
+  }
   Srv_DestroyBinder(binder);
   // Whether the word for the asterisk is highlighted depends on the index.
   const char* const kPlainText = "[include:[hitrecords][fulltext]]";
