@@ -3,7 +3,6 @@
 #include "controls/document/changes/table_of_contents_text_marking.h"
 #include "controls/document/editor/notes_of_joined_paragraphs.h"
 #include "controls/document/editor/text_deletion_rules.h"
-#include "controls/document/text/plain_record_text.h"
 
 namespace document {
 namespace {
